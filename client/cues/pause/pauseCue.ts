@@ -1,4 +1,5 @@
-import { asOfItself, later } from "../../core/happening.ts";
+import type { ScoreEvent } from "../../../common/scoreEvent.ts";
+import { asOfItself, during, happening } from "../../core/happening.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { whatFollows } from "../../engine/cueNext.ts";
@@ -39,7 +40,8 @@ let counting: Timer | undefined;
 /** The cue that follows when the pause runs to its end, and what begins it here. */
 let next: string | null = null;
 let goOn = whatFollows(next);
-let tellAgain = () => {};
+/** Whoever has gone elsewhere since has ended that. */
+let cause: ScoreEvent | null = null;
 /** A performer may skip the rest, for everybody whom the pause holds. */
 let skipRest = dismissPauseCountdown;
 
@@ -55,7 +57,6 @@ export function handlePauseCue(
   setMusicalPause(true);
   follow(following);
   skipRest = asOfItself(dismissPauseCountdown);
-  tellAgain = later(() => void tellPause(Math.max(0, endsAt - performance.now()), { count: isCounted }));
   setPlaying(false, "pause cue");
   drawingScope()?.add(endPause);
   if (!receivedFromServer && tellPause(duration, { id: cueElement?.id || null, count }))
@@ -74,6 +75,7 @@ function tellPause(duration: number, more: { id?: string | null; count?: boolean
 
 function follow(cue: string | null): void {
   next = cue;
+  cause = cue === null ? null : happening().event;
   goOn = whatFollows(cue);
 }
 
@@ -105,7 +107,8 @@ export function goOnAfterPause(begin: () => void, by: PlayCause = "pause cue"): 
 
 /** Tells the room of a pause whose server has gone in the middle of it. What follows it is what followed before. */
 export function tellPauseAgain(): void {
-  if (transport.isMusicalPause) tellAgain();
+  const left = Math.max(0, endsAt - performance.now());
+  if (transport.isMusicalPause) during({ event: cause }, () => tellPause(left, { count: isCounted }));
 }
 
 export function endPause(): void {
