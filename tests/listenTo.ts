@@ -12,9 +12,8 @@ export function listenTo(stage: Stage, project: string) {
 
   return {
     all,
-    /** Where the room was told to go, in world units. A page that offers the place where it opens has gone nowhere. */
-    jumps: () =>
-      all("jump").flatMap(({ source, playheadX }) => (source === "restore" ? [] : [Math.round(playheadX)])),
+    /** Where the room was told to go, in world units. */
+    jumps: () => all("jump").map(({ playheadX }) => Math.round(playheadX)),
     say: (message: AnyMessage) => line.send(JSON.stringify(message)),
     close: () => line.close(),
   };

@@ -24,8 +24,12 @@ let wasAlone = true;
 export const isLed = (now = performance.now()): boolean =>
   !isTransportIsolated() && now - heardAt <= LONGEST_SILENCE_MS;
 
-/** Whether this page went its own way before the room's last word. */
+/** Whether this page has gone its own way since it was last where the room is. */
 export const hasBeenAlone = (): boolean => wasAlone;
+
+export function noteTogether(): void {
+  wasAlone = false;
+}
 
 /**
  * What the room plays, as of now; null when it stands or speaks of another score. Answers whether the shared
@@ -38,11 +42,16 @@ export function hearRoom(word: RoomWord | null): boolean {
 }
 
 /** Somebody has taken the room to `x`: a playing room goes on from there, at `speed` if that is another one. */
-export function hearRoomMove(x: number, speed = lastWord?.speedMultiplier): void {
+export function hearRoomMove(x: number, speed?: number): void {
+  if (lastWord) heardAt = performance.now();
+  expectRoomMove(x, speed);
+}
+
+/** The same, which this page has just told the room. */
+export function expectRoomMove(x: number, speed = lastWord?.speedMultiplier): void {
   const elapsedTime = scoreTimeAt(x, scoreSpan());
   if (!lastWord || !speed || elapsedTime === undefined) return;
-  heardAt = performance.now();
-  lastWord = { elapsedTime, speedMultiplier: speed, saidAt: heardAt, moved: true };
+  lastWord = { elapsedTime, speedMultiplier: speed, saidAt: performance.now(), moved: true };
 }
 
 /**
@@ -70,6 +79,6 @@ export function roomPosition(now: number): number | null {
 }
 
 onMessage("sync", () => {
-  wasAlone = !isLed();
+  wasAlone ||= !isLed();
   heardAt = performance.now();
 });
