@@ -19,6 +19,7 @@ import { plainQuotes } from "./checks/plainQuotes.ts";
 import { frameElement } from "./choosing/frameElement.ts";
 import { findByKey, type WrittenElement, writtenElementOf } from "./choosing/writtenElements.ts";
 import { turnFrom } from "./faders/turnFrom.ts";
+import { onUngrouped } from "./grouping/undoGroup.ts";
 import { draftOf, keepDraft } from "./saving/drafts.ts";
 import { editedNext, editNext } from "./saving/editNext.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saving/saveCue.ts";
@@ -114,11 +115,6 @@ export function editCues(elements: readonly Element[], drawing: Element, index =
 }
 
 export const closeSidebar = sidebar.close;
-
-/** For whoever has taken it away themselves, and need not be told. What they were writing stays. */
-export function leaveWhatIsGone(): void {
-  if (chosen && !chosen.element.isConnected && !hasDraft()) sidebar.close();
-}
 
 /** Whoever has keys at hand writes on, and starts nothing else by them. On a tablet, a keyboard would cover the score. */
 export function takeKeys(): void {
@@ -341,6 +337,10 @@ sidebar.onToggled(() => {
   endTrial();
   chosen = null;
   frameElement(null);
+});
+// Whoever has taken it away need not be told. What they were writing stays.
+onUngrouped(() => {
+  if (chosen && !chosen.element.isConnected && !hasDraft()) sidebar.close();
 });
 onTakenUp(() => {
   if (!chosen || isSaving) return;

@@ -1,9 +1,9 @@
 import { askServer, reasonOf } from "../../../core/askServer.ts";
+import { makeListeners } from "../../../core/listeners.ts";
 import { tabStorage } from "../../../core/storage.ts";
 import { localProjectFS } from "../../../files/localProjectFS.ts";
 import { showSavedDrawing } from "../../../projects/saved/scoreWatcher.ts";
 import { onTakenUp } from "../../../projects/saved/takeUpSave.ts";
-import { cueEditor } from "../../../state/cueEditor.ts";
 import { scoreDrawing } from "../../../state/geometry.ts";
 import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";
@@ -74,6 +74,10 @@ function isShown(group: string): boolean {
   return Boolean(scoreDrawing()?.querySelector(`#${CSS.escape(group)}`));
 }
 
+const undone = makeListeners("[inspector] That a group was undone was not heard:");
+/** Called once it is gone from the drawing on this screen. */
+export const onUngrouped = undone.add;
+
 /** Whoever has changed the score since would lose that with the group. */
 async function ungroup({ project: name, group, file }: Grouping, latest: string | undefined): Promise<void> {
   try {
@@ -85,7 +89,7 @@ async function ungroup({ project: name, group, file }: Grouping, latest: string 
     }
     await askServer(`${routeOf(name)}/restore`, { file });
     await showSavedDrawing();
-    if (cueEditor.tool === "cues") (await import("../cueSidebar.ts")).leaveWhatIsGone();
+    undone.tell();
   } catch (error) {
     showNotice(`“${group}” is still there: ${reasonOf(error)}`);
   }
