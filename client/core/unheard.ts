@@ -1,19 +1,18 @@
 import { onConnect, onMessage, send } from "./room.ts";
 
-/** When the room was last asked what it has heard, in ms of the page's clock; null unless it has yet to answer. */
-let askedAt: number | null = null;
+/** The room was asked what it has heard, and has yet to answer. */
+let isAsked = false;
 
 /** It hears everything in its order: once it answers, it has heard what was said before the question. */
 function askRoom(): void {
-  const now = performance.now();
-  if (askedAt === null && send("heard_request", { said: now })) askedAt = now;
+  isAsked ||= send("heard_request", { said: performance.now() });
 }
 
 onMessage("heard", () => {
-  askedAt = null;
+  isAsked = false;
 });
 onConnect(() => {
-  askedAt = null;
+  isAsked = false;
 });
 
 /**
