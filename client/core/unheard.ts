@@ -5,7 +5,7 @@ let isAsked = false;
 
 /** It hears everything in its order: once it answers, it has heard what was said before the question. */
 function askRoom(): void {
-  isAsked ||= send("heard_request", { said: performance.now() });
+  if (!isAsked) isAsked = send("heard_request", { said: performance.now() });
 }
 
 onMessage("heard", () => {
