@@ -62,6 +62,29 @@ test("notes of two who write at once are on every screen, and what is written fo
   await shows(ana!, "breathe", "buy milk", "slower");
 });
 
+test("a note that is being written goes along with the others as a composer moves all music", async () => {
+  const page = await enter();
+  const compose = async (way: number, length: number) => {
+    const bars = [1, 2, 3].map((bar) => `<rect id="bar${bar}" x="${way + 500 * bar}" width="9" height="9"/>`);
+    await writeFile(join(stage.projectsDir, "hall/score.svg"), drawing(length, 300, bars.join("")));
+    await page.waitForSelector(`#score #bar1[x="${way + 500}"]`, { state: "attached" });
+  };
+  const xOf = (text: string) =>
+    page.locator(".vlm-anno-pin", { hasText: text }).evaluate((pin) => pin.style.getPropertyValue("--x"));
+  await compose(0, 3000);
+  await write(page, "breathe", 400);
+  const before = Number(await xOf("breathe"));
+  await page.click("#annotation-toggle");
+  await page.mouse.dblclick(800, 500);
+  await page.fill(".note-text", "softer");
+  await compose(200, 3000);
+  await vi.waitFor(async () => expect(Number(await xOf("breathe"))).toBeCloseTo(before + 200), 5000);
+  await compose(500, 3300);
+  await vi.waitFor(async () => expect(Number(await xOf("breathe"))).toBeCloseTo(before + 500), 5000);
+  await page.click(".vlm-anno-editor .vlm-dialog-btn--primary");
+  expect(await xOf("softer")).toBe(await xOf("breathe"));
+});
+
 test("nothing is lost with the cable, the server or a switch to another project", async () => {
   const cable = await stage.layCable();
   const [ana, ben] = [await enter("hall", cable.port), await enter()];

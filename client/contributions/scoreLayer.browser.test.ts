@@ -5,7 +5,6 @@ import { measureScore, rescaleScore } from "../state/geometry.ts";
 import { reachMoment } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { inLetterUnits, inWorldUnits, layOverScore } from "./scoreLayer.ts";
-import { followMusicAt } from "./scorePoints.ts";
 import { layScoreSheet } from "./scoreSheet.ts";
 
 const look = document.createElement("link");
@@ -36,7 +35,7 @@ test("a zoom carries all that is written along at once, and lays it out for its 
   await vi.waitFor(() => expect(seen()).toEqual({ note: [400, 204], ink: [0, 2000] }), 2000);
 });
 
-test("ink keeps to its music while the page that has grown at its beginning still waits, and so does a note that is being written", async () => {
+test("ink keeps to its music while the page that has grown at its beginning still waits", async () => {
   const { sheet } = layScoreSheet("waiting-sheet");
   await reachMoment("opening");
   const drawing = await openScore("");
@@ -46,10 +45,7 @@ test("ink keeps to its music while the page that has grown at its beginning stil
   });
   measureScore(drawn(1000, 100, 200));
   await reachMoment("drawn");
-  const musicAt = followMusicAt({ clientX: 0, clientY: 0 })!;
-  const before = musicAt();
   rescaleScore(drawn(1500, 600, 700));
-  expect(musicAt().x - before.x).toBeCloseTo(500);
   const pages = [drawing, sheet].map((each) => each.getAttribute("viewBox"));
   expect(pages).toEqual(["-500 0 1500 100", "0 0 1500 100"]);
   measureScore(drawn(1000));

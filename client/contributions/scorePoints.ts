@@ -1,7 +1,7 @@
-import { sameShapes } from "../../common/drawnScore.ts";
+import { onMessage } from "../core/room.ts";
 import { screenMatrix } from "../score/svgCoords.ts";
 import { unitsPerDrawingUnit } from "../score/worldCoords.ts";
-import { geometry, getMeasuredScore, scoreDrawing } from "../state/geometry.ts";
+import { scoreDrawing } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 
@@ -51,17 +51,21 @@ export function readScoreGrid(): ScoreGrid | null {
   };
 }
 
+/** How far all music has gone since this page came. */
+let gone: Point = { x: 0, y: 0 };
+
+onMessage("music_moved", ({ project: where, way }) => {
+  if (where === project.currentProject) gone = { x: gone.x + way.x, y: gone.y + way.y };
+});
+
 /**
  * Says whenever it is asked where the music is in the world that was at this place of the window. The score may be saved with
- * more room before it while somebody writes there, and what is written for another project stays where it was.
+ * its music elsewhere while somebody writes there, and what is written for another project stays where it was.
  */
 export function followMusicAt(place: PointerPlace): (() => Point) | null {
   const at = readScoreGrid()?.worldAt(place);
   if (!at) return null;
-  const [home, before] = [project.currentProject, getMeasuredScore()];
-  const along = (from: number) => sameShapes(from, before, getMeasuredScore());
-  return () => {
-    if (project.currentProject !== home) return at;
-    return geometry.scrollMode === "vertical" ? { ...at, y: along(at.y) } : { ...at, x: along(at.x) };
-  };
+  const [home, before] = [project.currentProject, gone];
+  return () =>
+    project.currentProject === home ? { x: at.x + gone.x - before.x, y: at.y + gone.y - before.y } : at;
 }
