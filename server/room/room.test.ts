@@ -548,6 +548,18 @@ describe("a room in use", () => {
     expect(places(comeBack(lastHeard))).toEqual([["Tide", 153, true, 1]]);
   });
 
+  test("stays where somebody has taken it while the one who comes back was cut off", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    const lastHeard = performance.now();
+    ben.leave();
+    vi.advanceTimersByTime(2000);
+    ada.say("jump", { playheadX: 500, elapsedTime: 50_000 });
+    ada.leave();
+    vi.advanceTimersByTime(5000);
+    expect(places(room.enter({}, { plays: "Tide", lastHeard }))).toEqual([["Tide", 553, true, 1]]);
+  });
+
   test("takes windows without a project along with most pages, but not while these reload", () => {
     const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith(reef)];
     const conductor = room.enter();

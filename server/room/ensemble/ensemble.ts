@@ -54,6 +54,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     bringBack: tellWhereWeAre,
     leavePages: pages.leave,
     onTaken() {
+      takenAt = performance.now();
       pages.leave();
       timers.callOffCountdown();
     },
@@ -68,6 +69,8 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   let lastLeft = Number.NEGATIVE_INFINITY;
   /** When those who have left were last awake here. */
   let lastSeen = Number.NEGATIVE_INFINITY;
+  /** When a performer last took the room elsewhere in the score. */
+  let takenAt = Number.NEGATIVE_INFINITY;
 
   const wasJustLeft = (within = RELOAD_MS) => performance.now() - lastLeft < within;
 
@@ -80,14 +83,16 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
 
   /**
    * Nobody awake was here since that moment: the room has gone on without the cues that lead elsewhere. Who comes back
-   * first, on a new line or `waking` on the same, knows better where the score is. After its end, anybody does.
+   * first, on a new line or `waking` on the same, knows better where the score is, unless somebody has taken the room
+   * elsewhere meanwhile. After its end, anybody does.
    */
   function wasLeftSince(moment: number, waking?: Member): boolean {
     const now = performance.now();
     const others = [...company.members].filter((member) => member !== waking && member.project);
     if (transport.isCountingDown() || others.some(({ attention }) => isAwake(attention, now))) return false;
     const lastHere = Math.max(lastSeen, ...others.map(({ attention }) => attention!.answered));
-    return hasEnded(transport.current(), now) || lastHere < moment + (waking ? HICCUP_MS : ONE_FAULT_MS);
+    const isKnown = takenAt < moment + HICCUP_MS && lastHere < moment + (waking ? HICCUP_MS : ONE_FAULT_MS);
+    return isKnown || hasEnded(transport.current(), now);
   }
 
   /**
