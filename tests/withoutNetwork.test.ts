@@ -95,3 +95,16 @@ test.for(["is gone", "falls silent"])(
       await expect.poll(() => page.evaluate(canBeSeen, `#singlePage-content ${picture}`)).toBe(true);
   },
 );
+
+test("a piece that did not open while the server was away can be chosen as soon as that is back", async () => {
+  for (const piece of ["tide", "reef"]) await writeProject(stage.projectsDir, piece, { "score.svg": dot });
+  const page = await stage.enter("?project=tide");
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const back = stage.restartServer(3000);
+  await page.evaluate(() => void Reflect.get(globalThis, "openProjectByName")("reef"));
+  await page.getByText("The server does not answer").waitFor();
+  await back;
+  await page.click(".splash-project:has-text('reef')");
+  await page.waitForFunction(() => Reflect.get(globalThis, "currentProject") === "reef");
+  await page.getByText("The server does not answer").waitFor({ state: "hidden" });
+});

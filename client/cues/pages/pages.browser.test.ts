@@ -97,7 +97,10 @@ test("a page of one's own leaves the music as it is, both ways", async () => {
   await shows("a");
   expect(transport.isPlaying).toBe(true);
   setPlaying(false, "room");
+  expect(location.search).toContain("page=a");
   returnToScrollingScore();
+  // Whoever reloads from now on is back at the score.
+  expect(location.search).not.toContain("page=");
   await shows(null);
   expect(transport.isPlaying).toBe(false);
 });

@@ -84,7 +84,11 @@ onMessage("sync", ({ state }) => {
   followRoom();
 });
 onMessage("client_list", followRoom);
-onConnect(() => isStartScreenShown() && tellRoom());
+onConnect(() => {
+  if (!isStartScreenShown()) return;
+  tellRoom();
+  if (isInTrouble) void fillSuggestions();
+});
 
 publish({ showSplashScreen, hideSplashScreen, toggleSplashScreen });
 
@@ -125,25 +129,26 @@ async function fillSuggestions(): Promise<void> {
   try {
     const suggestions = suggestProjects(await fetchProjects(), getRecentProjects(), inTheRoom);
     place.replaceChildren(...suggestions.map(({ project, why }) => projectCard(project, why)));
-    await tellOfUnplugged();
+    const reason = await whyNoProjects();
+    tellTrouble(reason);
+    // Their disk may come back while people wait here.
+    if (reason) setTimeout(() => isStartScreenShown() && void fillSuggestions(), LOOK_AGAIN_MS);
   } catch (error) {
     console.error("[Splash] Failed to fetch projects:", error);
     place.replaceChildren();
-    setMessage(
+    tellTrouble(
       "The server does not answer. Check that it is running and that this device is on its network.",
     );
   }
 }
 
 const LOOK_AGAIN_MS = 3000;
-let wasUnplugged = false;
+let isInTrouble = false;
 
-/** Its disk may come back while people wait here. */
-async function tellOfUnplugged(): Promise<void> {
-  const reason = await whyNoProjects();
-  if (reason || wasUnplugged) setMessage(reason);
-  wasUnplugged = reason !== "";
-  if (reason) setTimeout(() => isStartScreenShown() && void fillSuggestions(), LOOK_AGAIN_MS);
+/** Why there are no projects; empty once there are. */
+function tellTrouble(reason: string): void {
+  if (reason || isInTrouble) setMessage(reason);
+  isInTrouble = reason !== "";
 }
 
 function projectCard(project: ListedProject, why: string): HTMLElement {

@@ -55,9 +55,11 @@ function goBack({ local = false, score }: ReturnOptions): void {
   if (!leavesTransport && isPage) broadcastViewNav({ kind: "return", score });
   if (wish !== "stands") wish = score ?? wish;
   leavePages();
+  // Who reloads while the page fades comes back to the score.
+  setPageInURL("");
   const goOn = () => {
     const next = wish;
-    clearPage();
+    removePage();
     if (leavesTransport) return;
     if (next === "stands") pausePlayback();
     else if (next === "plays") startPlayback();
@@ -80,11 +82,6 @@ export function playOrPause(): void {
   if (hasJustFollowed()) return;
   if (isOnRoomPages() && !transport.isPlaying) returnToScrollingScore({ score: "plays" });
   else togglePlay();
-}
-
-function clearPage(): void {
-  removePage();
-  setPageInURL("");
 }
 
 function removePage(): void {
