@@ -17,11 +17,14 @@ import { getRecentProjects } from "./recentProjects.ts";
 import { suggestProjects } from "./suggestProjects.ts";
 
 const HELP_ADDRESS = "/velmora/docs/";
+const LOOK_AGAIN_MS = 3000;
 
 /** The projects that somebody in the room has before them, the one opened last first. */
 let openProjects: readonly string[] = [];
 /** The same while somebody else is there. */
 let inTheRoom: readonly string[] = [];
+/** The screen says why it offers no projects. */
+let isInTrouble = false;
 
 /** The screen of a page without a project: what to play next, and the ways to the rest. */
 export function showSplashScreen(): void {
@@ -141,9 +144,6 @@ async function fillSuggestions(): Promise<void> {
     );
   }
 }
-
-const LOOK_AGAIN_MS = 3000;
-let isInTrouble = false;
 
 /** Why there are no projects; empty once there are. */
 function tellTrouble(reason: string): void {
