@@ -6,15 +6,19 @@ export interface DrawnPage {
   readonly length: number;
 }
 
-interface DrawnSpan extends DrawnPage {
-  /** Parts may be drawings of their own, which tell the same music in other lengths. */
-  readonly file?: string | undefined;
-  /** When it was saved, in ms since the epoch. */
+/** What may change from save to save while a drawing keeps its page. */
+export interface DrawnSave {
+  /** When that was, in ms since the epoch. */
   readonly saved?: number | undefined;
-  /** Across the scroll axis. */
-  readonly breadth: number;
   /** Where its first shapes begin along the scroll axis. */
   readonly shapes?: number[] | undefined;
+}
+
+interface DrawnSpan extends DrawnPage, DrawnSave {
+  /** Parts may be drawings of their own, which tell the same music in other lengths. */
+  readonly file?: string | undefined;
+  /** Across the scroll axis. */
+  readonly breadth: number;
 }
 
 /** How long a score file says that it is. */

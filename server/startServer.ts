@@ -78,13 +78,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     remember: (seenProjectsDir) => void settings.rememberProjectsDir(seenProjectsDir),
   };
   const paths = makeProjectPaths(folders);
-  const scores = openScores(paths, editBeside, {
+  const added = placeWithRoom(paths, {
+    drawingOf: (project) => room.drawingOf(project),
     placedOn: (project) => contributions.placedOn(project),
-    place: placeWithRoom(paths, {
-      drawingOf: (project) => room.drawingOf(project),
-      place: (...placings) => contributions.place(...placings),
-    }),
+    place: (...placings) => contributions.place(...placings),
   });
+  const scores = openScores(paths, editBeside, added);
 
   const http = makeHttp(options.address);
   const haveRead = sayNowAndThen((message) => room.broadcast(message));

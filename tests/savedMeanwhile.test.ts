@@ -194,6 +194,26 @@ test("whoever waits for a longer drawing has the same music and the same notes b
   await expect.poll(isAlike).toBe(true);
 });
 
+test("the playhead stays at its music as the page grows before it, also where all music was moved just before", async () => {
+  const bars = (way: number, length: number) =>
+    drawing(
+      length,
+      200,
+      [1, 2, 3].map((bar) => `<path id="bar${bar}" d="M${way + 500 * bar} 9v9"/>`).join(""),
+    );
+  await writeProject(stage.projectsDir, "piece", { "score.svg": bars(0, 4000) });
+  const page = await stage.enter("?project=piece");
+  await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
+  await page.keyboard.press("ArrowRight");
+  await expect.poll(() => place(page)).toBeGreaterThan(1);
+  const before = await place(page);
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), bars(200, 4000));
+  await page.waitForSelector("#score #bar1[d='M700 9v9']", { state: "attached" });
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), bars(500, 4300));
+  await page.waitForSelector("#score #bar1[d='M1000 9v9']", { state: "attached" });
+  await expect.poll(() => place(page)).toBeCloseTo(before + 300);
+});
+
 test("a pad under a hand follows it to the end, and the new drawing comes then", async () => {
   const pad = `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" y="60" width="100" height="100"/>
     <circle id="kite" r="9"/>`;

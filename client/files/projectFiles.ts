@@ -1,12 +1,13 @@
 import { project, projectPath } from "../state/project.ts";
 import { findHome, localProjectFS } from "./localProjectFS.ts";
+import { savedAt } from "./savedAt.ts";
 import { textOf } from "./textOf.ts";
 
 export interface ProjectFile {
   readonly text: string;
   /** Which save of the file this is; null when it comes from a folder on this machine. */
   readonly version: string | null;
-  /** When that was, in ms since the epoch, as far as the server says so. */
+  /** When that was, in ms since the epoch. */
   readonly saved?: number | undefined;
 }
 
@@ -58,10 +59,6 @@ export async function reachFile(address: string): Promise<string> {
 function isOpenHere(): boolean {
   return localProjectFS.isActiveForProject(project.currentProject ?? "");
 }
-
-/** In ms since the epoch, to the second. */
-export const savedAt = ({ headers }: Response): number | undefined =>
-  Date.parse(headers.get("Last-Modified") ?? "") || undefined;
 
 /** Tells one save of a file from the next, also within one second; null when the server does not say. */
 export function versionOf({ ok, headers }: Response): string | null {

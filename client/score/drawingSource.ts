@@ -5,8 +5,6 @@ export interface DrawingSource {
   /** Within the project's folder, as "score.svg" or "pages/intro.svg". */
   readonly file: string;
   readonly text: string;
-  /** When the file was saved that was read, in ms since the epoch. */
-  readonly saved?: number | undefined;
   /**
    * What was made of the text's elements, in document order: the only way to know again those that have no id. The
    * lines that show how far sounds reach are left out, since they come and go while the drawing is shown.
@@ -18,8 +16,8 @@ const sources = new WeakMap<Element, DrawingSource>();
 const texts = new WeakMap<DrawingSource, LongText>();
 
 /** To be called before anything is changed in a drawing that has just been read. */
-export function noteSource(drawing: Element, { text, ...from }: Omit<DrawingSource, "elements">): void {
-  note(drawing, from, longText(text), elementsOf(drawing));
+export function noteSource(drawing: Element, { file, text }: Omit<DrawingSource, "elements">): void {
+  note(drawing, file, longText(text), elementsOf(drawing));
 }
 
 /** The file's text has been changed at one place, and the drawing on the screen has followed. */
@@ -29,18 +27,12 @@ export function noteSavedText(
   change: TextChange,
   elements: readonly Element[],
 ): DrawingSource {
-  const { file, saved } = before;
-  return note(drawing, { file, saved }, texts.get(before)!.change(change), elements);
+  return note(drawing, before.file, texts.get(before)!.change(change), elements);
 }
 
-function note(
-  drawing: Element,
-  from: Pick<DrawingSource, "file" | "saved">,
-  text: LongText,
-  elements: readonly Element[],
-): DrawingSource {
+function note(drawing: Element, file: string, text: LongText, elements: readonly Element[]): DrawingSource {
   const source: DrawingSource = {
-    ...from,
+    file,
     elements,
     get text() {
       return text.read();

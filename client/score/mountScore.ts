@@ -1,5 +1,4 @@
-import { beginningOf } from "../../common/drawing/movedAlike.ts";
-import { multiply, readTransform } from "../../common/drawing/transform.ts";
+import { firstPlaces, type PlainElement } from "../../common/drawing/movedAlike.ts";
 import type { DrawnScore } from "../../common/drawnScore.ts";
 import { forgetScore, geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
@@ -42,7 +41,7 @@ export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGS
 }
 
 /** Learns the score's axis, direction and length, then lays it out for scrolling. */
-export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
+export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection, saved?: number): void {
   const viewBox = svg.viewBox.baseVal;
   // Asked only of a drawing that says nothing of its size: a large score would be laid out once more for it.
   const drawn = viewBox?.width ? null : boxOf(svg);
@@ -59,7 +58,7 @@ export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
   if (drawn) svg.setAttribute("viewBox", `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}`);
   geometry.scrollMode = shape.scrollMode;
   geometry.scrollReversed = shape.reversed;
-  measureScore(lengthOf(svg, shape, sourceOf(svg) ?? {}));
+  measureScore(lengthOf(svg, shape, { file: sourceOf(svg)?.file, saved }));
   applyWideScrollLayout();
 }
 
@@ -81,25 +80,19 @@ function lengthOf(
   if (!width || !height) return { scoreWidth, drawn: null };
   const isDown = scrollMode === "vertical";
   const [start, length, breadth] = isDown ? [y, height, width] : [x, width, height];
-  return { scoreWidth, drawn: { file, saved, start, length, breadth, shapes: firstPlaces(drawing, isDown) } };
+  const shapes = firstPlaces(elementsIn(drawing), isDown);
+  return { scoreWidth, drawn: { file, saved, start, length, breadth, shapes } };
 }
 
-const MOST_PLACES = 50;
-
-/** By which the same shapes are known again in a drawing of another size. No browser has laid out a drawing that waits. */
-function firstPlaces(drawing: SVGSVGElement, isDown: boolean): number[] {
-  const shapes = [...drawing.querySelectorAll(":is([x], [cx], [x1], [d]):not(defs *)")].slice(0, MOST_PLACES);
-  return shapes.flatMap((shape) => {
-    const attributes = Object.fromEntries(Array.from(shape.attributes, ({ name, value }) => [name, value]));
-    const begins = beginningOf({ name: shape.localName, attributes });
-    if (!begins) return [];
-    let matrix = readTransform("");
-    for (let each: Element | null = shape; each && each !== drawing; each = each.parentElement)
-      matrix = multiply(readTransform(each.getAttribute("transform") ?? ""), matrix);
-    const [a, b, c, d, e, f] = matrix;
-    const place = isDown ? b * begins.x + d * begins.y + f : a * begins.x + c * begins.y + e;
-    return Number.isFinite(place) ? place : [];
-  });
+/** As its file names them: no browser has laid out a drawing that waits. */
+function* elementsIn(drawing: SVGSVGElement): Generator<PlainElement> {
+  const within = drawing.getElementsByTagName("*");
+  for (let start = 0; start <= within.length; start++) {
+    const each = start === 0 ? drawing : within[start - 1]!;
+    const attributes = Object.fromEntries(Array.from(each.attributes, ({ name, value }) => [name, value]));
+    const end = start + 1 + each.getElementsByTagName("*").length;
+    yield { name: each.localName, attributes, start, end };
+  }
 }
 
 /** Fits the drawing into the window across the scroll axis; along it, it is as long as it likes. */

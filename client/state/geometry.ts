@@ -1,4 +1,4 @@
-import { type DrawnPage, type DrawnScore, pageAround } from "../../common/drawnScore.ts";
+import { type DrawnPage, type DrawnSave, type DrawnScore, pageAround } from "../../common/drawnScore.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publishFields } from "../core/pageGlobals.ts";
 import { hearsTransport } from "../core/room.ts";
@@ -73,20 +73,25 @@ export function forgetScore(): void {
   Object.assign(geometry, NO_SCORE);
 }
 
-const awaiting = makeListeners("[score] The length of a new drawing was not told:");
-export const onAwaited = awaiting.add;
+const telling = makeListeners("[score] The room was not told of a saved drawing:");
+/** Called when the room has to hear which drawing is shown here, or about to be. */
+export const onDrawnScore = telling.add;
 
 const sizeIn = ({ scoreWidth, drawn }: DrawnScore) =>
   `${[scoreWidth, drawn?.start, drawn?.length, drawn?.breadth]}`;
 
-/**
- * A drawing of another length is about to be shown here. The room hears of it now: all screens go by it together. Without
- * a length, the one on the screen is as its file is again.
- */
-export function awaitScore(length = mounted): void {
+/** A drawing of another length is about to be shown here. The room hears of it now: all screens go by it together. */
+export function awaitScore(length: DrawnScore): void {
   if (sizeIn(length) === sizeIn(getDrawnScore())) return;
   awaited = length;
-  awaiting.tell();
+  telling.tell();
+}
+
+/** The drawing on the screen has followed its file, and is as large as before. */
+export function followSave(save: DrawnSave): void {
+  mounted = { ...mounted, drawn: mounted.drawn && { ...mounted.drawn, ...save } };
+  awaited = null;
+  telling.tell();
 }
 
 /** The score on this page; null without one. */

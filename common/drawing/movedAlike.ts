@@ -113,10 +113,21 @@ function readPage({ root: { attributes } }: Drawing): Page | null {
 /** Null for a drawing that says nothing of its size. */
 export function placesIn(drawing: Drawing): DrawnPlaces | null {
   const page = readPage(drawing);
-  return page && { page, shapes: shapesIn(drawing) };
+  return page && { page, shapes: shapesIn(drawing.elements) };
 }
 
-function shapesIn({ elements }: Drawing): PlacedShape[] {
+export type PlainElement = Pick<DrawnElement, "name" | "attributes" | "start" | "end">;
+
+/** So many are enough to know the shapes of a drawing again in a larger one. */
+const FIRST = 50;
+
+/** Where the first shapes of a drawing begin along the scroll axis. */
+export const firstPlaces = (elements: Iterable<PlainElement>, isDown: boolean): number[] =>
+  shapesIn(elements, FIRST)
+    .map(({ x, y }) => (isDown ? y : x))
+    .filter(Number.isFinite);
+
+function shapesIn(elements: Iterable<PlainElement>, most = Number.POSITIVE_INFINITY): PlacedShape[] {
   const shapes: Omit<PlacedShape, "after">[] = [];
   const counts = new Map<string, number>();
   const around: { readonly end: number; readonly matrix: Matrix; readonly isUnseen: boolean }[] = [];
@@ -137,6 +148,7 @@ function shapesIn({ elements }: Drawing): PlacedShape[] {
     const x = a * point.x + c * point.y + e;
     const y = b * point.x + d * point.y + f;
     shapes.push({ name: called, before, x, y });
+    if (shapes.length === most) break;
   }
   return shapes.map((shape) => ({ ...shape, after: counts.get(shape.name)! - 1 - shape.before }));
 }
@@ -144,7 +156,7 @@ function shapesIn({ elements }: Drawing): PlacedShape[] {
 const UNSEEN = /^(?:svg:)?(?:defs|clipPath|mask|marker|pattern|symbol|linearGradient|radialGradient)$/;
 
 /** The first point that a shape names in its own coordinates; null for what holds others or is none. */
-export function beginningOf({ name, attributes }: Pick<DrawnElement, "name" | "attributes">): Point | null {
+function beginningOf({ name, attributes }: Pick<DrawnElement, "name" | "attributes">): Point | null {
   if (/^(?:svg:)?(?:g|svg|a|tspan|title|desc|style|metadata)$/.test(name)) return null;
   const line = attributes["d"] ?? attributes["points"];
   if (line !== undefined) {

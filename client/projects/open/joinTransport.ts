@@ -2,7 +2,7 @@ import { restartFrameTime } from "../../core/frame.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { keepUnheard } from "../../core/unheard.ts";
-import { geometry, getDrawnScore, onAwaited, scoreDrawing } from "../../state/geometry.ts";
+import { geometry, getDrawnScore, onDrawnScore, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -72,7 +72,7 @@ onConnect(() => {
   for (const say of unheard.all()) tell(say);
 });
 onReopening(savePlayheadPosition);
-onAwaited(tellScoreMeta);
+onDrawnScore(tellScoreMeta);
 // On a new connection not before the room's first word: a room that has forgotten everything is given back its
 // place by then, so that no page finds it with a project and at the start.
 onMessage("sync", ({ isInitialSync }) => {

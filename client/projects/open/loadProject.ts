@@ -147,11 +147,11 @@ async function openScore(file: string, wish: ScrollDirection): Promise<void> {
   // Also a drawing that turns out to be damaged: its composer mends it, and every screen shows it.
   watchForSaves(file, version);
   const drawing = parseScore(text);
-  noteSource(drawing, { file, text, saved });
+  noteSource(drawing, { file, text });
   warnOfReservedIds(drawing);
   forgetScoreSize();
   const svg = mountScore(container, drawing);
-  shapeScore(svg, wish);
+  shapeScore(svg, wish, saved);
   tellScoreMeta();
   await initializeSVG(svg);
 }

@@ -1,4 +1,5 @@
 import type { DrawingSource } from "../../score/drawingSource.ts";
+import { geometry } from "../../state/geometry.ts";
 import type { ComparingAnswer, ComparingTask } from "./savedDrawingThread.ts";
 
 const ADDRESS = "/client/savedDrawingThread.js";
@@ -13,7 +14,11 @@ export async function compareSaved(shown: DrawingSource | null, address: string)
   const isKnown = shown !== null && shown === lastRead;
   lastRead = null;
   try {
-    return await ask(thread, { shown: isKnown ? null : (shown?.text ?? ""), address });
+    return await ask(thread, {
+      shown: isKnown ? null : (shown?.text ?? ""),
+      address,
+      isDown: geometry.scrollMode === "vertical",
+    });
   } catch (error) {
     thread.terminate();
     thread = null;

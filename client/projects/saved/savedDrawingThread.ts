@@ -1,6 +1,9 @@
 /** A thread that reads what somebody has saved: a large drawing would hold up the page that plays it. */
 import "../../core/olderBrowsers.ts";
 import { readDrawing } from "../../../common/drawing/drawing.ts";
+import { firstPlaces } from "../../../common/drawing/movedAlike.ts";
+import type { DrawnSave } from "../../../common/drawnScore.ts";
+import { savedAt } from "../../files/savedAt.ts";
 import { textOf } from "../../files/textOf.ts";
 import { compareDrawings, type DrawingChanges } from "./compareDrawings.ts";
 
@@ -9,10 +12,18 @@ export interface ComparingTask {
   readonly shown: string | null;
   /** Of the saved one. */
   readonly address: string;
+  /** The score scrolls down. */
+  readonly isDown: boolean;
 }
 
 /** `changes` is null for another drawing altogether. */
-export type ComparingAnswer = { readonly changes: DrawingChanges | null } | { readonly damage: string };
+export type ComparingAnswer =
+  { readonly changes: DrawingChanges | null; readonly save: DrawnSave } | { readonly damage: string };
+
+interface SavedDrawing {
+  readonly text: string;
+  readonly saved: number | undefined;
+}
 
 let last = "";
 
@@ -22,18 +33,19 @@ addEventListener("message", async ({ data }: MessageEvent<ComparingTask>) => {
   postMessage(saved === null ? null : compare(data, saved));
 });
 
-async function read(address: string): Promise<string> {
+async function read(address: string): Promise<SavedDrawing> {
   const answer = await fetch(address);
   if (!answer.ok) throw new Error(answer.statusText);
-  return textOf(answer);
+  return { text: await textOf(answer), saved: savedAt(answer) };
 }
 
-function compare({ shown }: ComparingTask, saved: string): ComparingAnswer {
+function compare({ shown, isDown }: ComparingTask, { text, saved }: SavedDrawing): ComparingAnswer {
   const before = shown ?? last;
-  last = saved;
+  last = text;
   try {
-    const drawing = readDrawing(saved);
-    return { changes: before ? compareDrawings(readDrawing(before), drawing) : null };
+    const drawing = readDrawing(text);
+    const changes = before ? compareDrawings(readDrawing(before), drawing) : null;
+    return { changes, save: { saved, shapes: firstPlaces(drawing.elements, isDown) } };
   } catch (error) {
     return { damage: String(error) };
   }

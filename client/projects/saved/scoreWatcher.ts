@@ -1,5 +1,6 @@
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
-import { addressOfFile, savedAt, versionOf } from "../../files/projectFiles.ts";
+import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
+import { savedAt } from "../../files/savedAt.ts";
 import { textOf } from "../../files/textOf.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { lengthAsScore } from "../../score/mountScore.ts";
@@ -155,7 +156,6 @@ async function takeUpFile(
   }
   const address = new URL(url, document.baseURI).href;
   const taking = await takeUpSave(shown, address);
-  if (taking === "taken up" && shown === scoreDrawing()) awaitScore();
   const isAnother = taking === "another drawing" && (await isWhole(address, shown));
   if (taking === "taken up" || isAnother) file.shown = version;
   else file.damaged = { version, seen: 1 };

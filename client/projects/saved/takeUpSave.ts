@@ -1,6 +1,7 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { type DrawingSource, sourceOf } from "../../score/drawingSource.ts";
 import { tellWhatIsLeft } from "../../score/problems.ts";
+import { followSave, scoreDrawing } from "../../state/geometry.ts";
 import { changeDrawing } from "./changeDrawing.ts";
 import type { DrawingChanges } from "./compareDrawings.ts";
 import { compareSaved, noteRead } from "./compareSaved.ts";
@@ -39,6 +40,7 @@ async function takeUp(drawing: Element | null, address: string): Promise<Taking>
   const shown = await changeDrawing(drawing, source, answer.changes);
   if (!shown) return "another drawing";
   noteRead(shown);
+  if (drawing === scoreDrawing()) followSave(answer.save);
   takings.tell({ before: source, now: shown, changes: answer.changes });
   tellWhatIsLeft();
   return "taken up";
