@@ -1,6 +1,6 @@
 import { stat } from "node:fs/promises";
 import { setTimeout as wait } from "node:timers/promises";
-import type { Page } from "../common/drawing/movedAlike.ts";
+import type { Page, Placing } from "../common/drawing/movedAlike.ts";
 import { readPreferences } from "../common/preferences/preferences.ts";
 import type { Contributions } from "./projects/lists/contributions.ts";
 import type { ProjectPaths } from "./projects/projectPaths.ts";
@@ -12,58 +12,84 @@ const LOOK_MS = 50;
 /** After that, whoever still shows the drawing from before sleeps. */
 const LONGEST_TAKING_UP = 10_000;
 
+/** From one save of a score to the next. */
+interface Step {
+  readonly placings: readonly (Placing | null)[];
+  readonly isDown: boolean;
+  /** In ms since the epoch, to the second, as pages know it. */
+  readonly saved: number;
+  readonly seenAt: number;
+}
+
 /**
- * What was added to a score goes along with its music as soon as the room counts by the new drawing: until then, pages write
+ * What was added to a score goes along with its music as the room begins to count by each save of it: until then, pages write
  * by the one before.
  */
 export function placeWithRoom(
   { resolveProjectFile }: Pick<ProjectPaths, "resolveProjectFile">,
   { drawingOf, placedOn, place }: Pick<Room, "drawingOf"> & Pick<Contributions, "placedOn" | "place">,
-): Added {
-  /** The last save of each project: the next one knows the whole way. */
-  const last = new Map<string, object>();
+): Added & { callOff(project: string): void } {
+  /** Saves may come faster than the screens can show them. */
+  const coming = new Map<string, Step[]>();
   const begun = performance.now();
 
-  async function isDown(project: string, { width, height }: Page): Promise<boolean> {
+  async function stepTo(project: string, placings: Step["placings"], { width, height }: Page): Promise<Step> {
+    const { mtimeMs } = await stat(await resolveProjectFile(project, "score.svg"));
     const file = await resolveProjectFile(project, "preferences.json");
     const { scrollDirection } = readPreferences((await readObjectFile(file).catch(() => undefined)) ?? {});
-    return scrollDirection === "auto" ? height > width : ["ttb", "btu"].includes(scrollDirection);
+    return {
+      placings,
+      isDown: scrollDirection === "auto" ? height > width : ["ttb", "btu"].includes(scrollDirection),
+      saved: Math.floor(mtimeMs / 1000) * 1000,
+      seenAt: performance.now(),
+    };
   }
 
-  async function isCounted(project: string): Promise<boolean> {
+  function isCounted(project: string, { placings, saved, seenAt }: Step): boolean {
+    const now = performance.now();
+    if (!placings.some((each) => each?.move) || now - seenAt > LONGEST_TAKING_UP) return true;
     const drawing = drawingOf(project);
     // Pages that were there before the server come back with what has been written on them meanwhile.
-    if (!drawing && performance.now() - begun < LONGEST_TAKING_UP) return false;
-    if (drawing?.file !== "score.svg") return true;
-    const { mtimeMs } = await stat(await resolveProjectFile(project, "score.svg"));
-    // Pages know it to the second.
-    return drawing.saved === Math.floor(mtimeMs / 1000) * 1000;
+    if (!drawing) return now - begun > LONGEST_TAKING_UP;
+    return drawing.file !== "score.svg" || (drawing.saved ?? saved) >= saved;
+  }
+
+  /** More steps may come in the meantime. */
+  async function goWithRoom(project: string, steps: readonly Step[]): Promise<void> {
+    try {
+      for (const step of steps) {
+        while (!isCounted(project, step)) await wait(LOOK_MS, null, { ref: false });
+        if (coming.get(project) !== steps) return;
+        await place(project, step.placings, step.isDown);
+      }
+    } catch (error) {
+      console.warn(`[projects] What was added to ${project} stays behind:`, error);
+    }
+    if (coming.get(project) === steps) coming.delete(project);
   }
 
   return {
-    placedOn(project) {
-      last.delete(project);
-      return placedOn(project);
+    async placedOn(project) {
+      const steps = coming.get(project) ?? [];
+      const placed = await placedOn(project);
+      return placed.map(
+        (known, list) => steps.findLast(({ placings }) => placings[list])?.placings[list]?.placedOn ?? known,
+      );
     },
     async place(project, placings) {
       const page = placings.find((each) => each)?.placedOn.page;
       if (!page) return;
-      const goesDown = await isDown(project, page);
-      const go = () => place(project, placings, goesDown);
-      if (!placings.some((each) => each?.move) || (await isCounted(project))) return go();
-      last.set(project, placings);
-      const end = performance.now() + LONGEST_TAKING_UP;
-      const goWithRoom = async () => {
-        while (performance.now() < end && !(await isCounted(project))) {
-          await wait(LOOK_MS, null, { ref: false });
-          if (last.get(project) !== placings) return;
-        }
-        last.delete(project);
-        await go();
-      };
-      goWithRoom().catch((error) =>
-        console.warn(`[projects] What was added to ${project} stays behind:`, error),
-      );
+      const step = await stepTo(project, placings, page);
+      const before = coming.get(project);
+      if (before) before.push(step);
+      else if (isCounted(project, step)) await place(project, placings, step.isDown);
+      else {
+        const steps = [step];
+        coming.set(project, steps);
+        void goWithRoom(project, steps);
+      }
     },
+    /** What was added has come from elsewhere, with its places on another drawing. */
+    callOff: (project) => void coming.delete(project),
   };
 }
