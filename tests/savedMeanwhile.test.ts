@@ -214,6 +214,16 @@ test("the playhead stays at its music as the page grows before it, also where al
   await expect.poll(() => place(page)).toBeCloseTo(before + 300);
 });
 
+test("a score without a size of its own is as long as its music, also once more of it was saved", async () => {
+  const bars = (...starts: readonly number[]) =>
+    `<svg xmlns="http://www.w3.org/2000/svg">${starts.map((x) => `<rect x="${x}" width="100" height="99"/>`).join("")}</svg>`;
+  await writeProject(stage.projectsDir, "piece", { "score.svg": bars(0, 900) });
+  const page = await stage.enter("?project=piece");
+  await page.waitForSelector("#score[viewBox='0 0 1000 99']", { state: "attached" });
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), bars(0, 900, 1900));
+  await page.waitForSelector("#score[viewBox='0 0 2000 99']", { state: "attached" });
+});
+
 test("a pad under a hand follows it to the end, and the new drawing comes then", async () => {
   const pad = `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" y="60" width="100" height="100"/>
     <circle id="kite" r="9"/>`;

@@ -45,8 +45,16 @@ function compare({ shown, isDown }: ComparingTask, { text, saved }: SavedDrawing
   try {
     const drawing = readDrawing(text);
     const changes = before ? compareDrawings(readDrawing(before), drawing) : null;
-    return { changes, save: { saved, shapes: firstPlaces(drawing.elements, isDown) } };
+    // As large as its shapes, which are measured as it opens.
+    const isOfNoSize = !("viewBox" in drawing.root.attributes);
+    return {
+      changes: changes && isOfNoSize && isRedrawn(changes) ? null : changes,
+      save: { saved, shapes: firstPlaces(drawing.elements, isDown) },
+    };
   } catch (error) {
     return { damage: String(error) };
   }
 }
+
+const isRedrawn = ({ altered, removed, placed }: DrawingChanges) =>
+  removed.length + placed.length > 0 || altered.some(({ attributes }) => attributes.length > 0);
