@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
+  beginAnew,
   comesFromOutside,
   connectWebSocket,
   isConnected,
   onMessage,
+  registerOwnProject,
   send,
   setSocketEnabled,
 } from "./room.ts";
@@ -15,7 +17,9 @@ class Line {
   onopen: (() => void) | null = null;
   onmessage: ((event: { data: string }) => void) | null = null;
   onclose: ((event: { code: number }) => void) | null = null;
-  constructor() {
+  readonly introduction: URLSearchParams;
+  constructor(address: string) {
+    this.introduction = new URL(address).searchParams;
     lines.push(this);
     attempts.push(performance.now());
   }
@@ -27,8 +31,8 @@ class Line {
     this.readyState = 1;
     this.onopen?.();
   }
-  say(type: string) {
-    this.onmessage?.({ data: JSON.stringify({ type, project: "p", items: [] }) });
+  say(type: string, fields: object = { project: "p", items: [] }) {
+    this.onmessage?.({ data: JSON.stringify({ type, ...fields }) });
   }
   breakOff() {
     this.readyState = 3;
@@ -167,4 +171,23 @@ test("who comes back has returned until the next line, and hears on one line alo
   await pass(2000);
   line().answer();
   expect([isConnected(), comesFromOutside()]).toEqual([true, false]);
+});
+
+test("who is cut off says how long they have heard the room, unless their score was opened anew since", async () => {
+  const own = { name: "p", isLoaded: true };
+  registerOwnProject(() => own);
+  const heardOnNextLine = async (at: number) => {
+    line().answer();
+    line().say("sync", { at, state: { project: "p" } });
+    line().breakOff();
+    await pass(2000);
+    return line().introduction.get("heard");
+  };
+  await heardOnNextLine(1);
+  expect(await heardOnNextLine(2)).toBe("2");
+  own.isLoaded = false;
+  beginAnew();
+  expect(await heardOnNextLine(3)).toBeNull();
+  own.isLoaded = true;
+  expect(await heardOnNextLine(4)).toBe("4");
 });

@@ -67,12 +67,14 @@ export interface OwnProject {
   readonly name: string;
   /** This window only belongs to those who have it open. */
   readonly isBeside?: boolean;
+  /** All of it is here by now. */
+  readonly isLoaded?: boolean;
 }
 
 let ownProject = (): OwnProject | null => null;
 let spoken: string | null = null;
 let drawing: NonNullable<Message<"sync">["state"]>["drawn"];
-/** When the room last spoke to this page, in ms of the room's clock. */
+/** When the room last spoke to this page as one that plays along, in ms of the room's clock. */
 let spokenAt: number | undefined;
 /** On this connection, the room first hears that this page has its project open. */
 let opensHere = false;
@@ -84,6 +86,11 @@ export function registerOwnProject(find: () => OwnProject | null): void {
 
 /** The project of which the room last spoke to this page. */
 export const spokenProject = (): string | null => spoken;
+
+/** This page opens its score anew. Until the room has spoken to it again, that alone knows which pages and rests are on. */
+export function beginAnew(): void {
+  spokenAt = undefined;
+}
 
 /** By this the room's first word is of the right project. */
 function introduce(): Record<string, string> {
@@ -130,7 +137,7 @@ export function handleSocketMessage(text: string): void {
 /** Answers what the room says with the drawing by which it goes: that it tells once for each save, whoever listens then. */
 function noteSync(message: Message<"sync">): Message<"sync"> {
   const { state, at } = message;
-  spokenAt = at;
+  if (ownProject()?.isLoaded) spokenAt = at;
   if (!state) return message;
   spoken = state.project ?? spoken;
   if (state.drawn !== undefined) drawing = state.drawn;

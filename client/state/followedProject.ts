@@ -1,4 +1,4 @@
-import { onMessage, registerOwnProject, spokenProject } from "../core/room.ts";
+import { beginAnew, onMessage, registerOwnProject, spokenProject } from "../core/room.ts";
 import { turnToNextPiece } from "./piece.ts";
 import { project } from "./project.ts";
 import { onProject } from "./projectLife.ts";
@@ -30,7 +30,11 @@ const beside = viewOf(address) === "controlxy" ? new URLSearchParams(address).ge
 
 registerOwnProject(() => {
   if (beside) return { name: beside, isBeside: true };
-  return project.currentProject ? { name: project.currentProject } : null;
+  const { currentProject: name, _projectLoaded: isLoaded } = project;
+  return name ? { name, isLoaded } : null;
 });
 onMessage("sync", look);
-onProject("opening", look);
+onProject("opening", () => {
+  beginAnew();
+  look();
+});
