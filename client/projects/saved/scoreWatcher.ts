@@ -1,3 +1,4 @@
+import { isConnected, wordsOfRoom } from "../../core/room.ts";
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
 import { savedAt } from "../../files/savedAt.ts";
@@ -65,7 +66,7 @@ function startServerWatcher(score: string | null, version: string | null): void 
   const files = new Map<string, Watched>();
   if (score) files.set(score, { drawing: null, shown: version });
   const look = async () => {
-    await checkFiles([score, pageOnScreen()], files, watch.signal);
+    if (!isCutOff()) await checkFiles([score, pageOnScreen()], files, watch.signal);
     if (!watch.signal.aborted) await followOthers().catch(() => {});
     if (!watch.signal.aborted) setTimeout(look, untilNextLook());
   };
@@ -76,6 +77,9 @@ function startServerWatcher(score: string | null, version: string | null): void 
 function untilNextLook(): number {
   return POLL_MS - ((serverClock.roughlyNow() ?? 0) % POLL_MS);
 }
+
+/** Until they are back in the room, performers play on by the drawing that they know: the room may have to ask them where. */
+const isCutOff = () => Boolean(wordsOfRoom()) && !isConnected();
 
 function stopServerWatcher(): void {
   watching?.abort();
