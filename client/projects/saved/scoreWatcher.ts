@@ -66,8 +66,10 @@ function startServerWatcher(score: string | null, version: string | null): void 
   const files = new Map<string, Watched>();
   if (score) files.set(score, { drawing: null, shown: version });
   const look = async () => {
-    if (!isCutOff()) await checkFiles([score, pageOnScreen()], files, watch.signal);
-    if (!watch.signal.aborted) await followOthers().catch(() => {});
+    if (!isCutOff()) {
+      await checkFiles([score, pageOnScreen()], files, watch.signal);
+      if (!watch.signal.aborted) await followOthers().catch(() => {});
+    }
     if (!watch.signal.aborted) setTimeout(look, untilNextLook());
   };
   setTimeout(look, untilNextLook());
