@@ -23,16 +23,19 @@ let ofDisk: { type: string; items?: object; text?: string }[];
 let contributions: Contributions;
 let placedElsewhere: string[];
 
-const open = () =>
-  openContributions({
+function open() {
+  // Some words come once more a moment later, when the next test may have begun.
+  const toPages = sent;
+  return openContributions({
     paths: makeProjectPaths(folders),
     broadcast(text) {
       const message = JSON.parse(text);
-      (["items_saved", "disk_notice"].includes(message.type) ? ofDisk : sent).push(message);
+      (["items_saved", "disk_notice"].includes(message.type) ? ofDisk : toPages).push(message);
     },
     times: { join: 5, retry: 20 },
     placedElsewhere: (project) => void placedElsewhere.push(project),
   });
+}
 
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
