@@ -37,13 +37,14 @@ test("notes go with their music as the room begins to count by each save, howeve
   await save(1, 10);
   expect(moved).toEqual([]);
   const now = performance.now();
-  const clock = vi.spyOn(performance, "now").mockImplementation(() => now + 11_000);
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => now + 10_000);
   onTestFinished(() => clock.mockRestore());
   await vi.waitFor(() => expect(moved).toEqual([10]));
 
   show(1);
   await save(2, 20);
   await save(4, 30);
+  expect(moved).toEqual([10]);
   // The next step goes on from here.
   expect(await added.placedOn("Tide")).toEqual([drawn(30)]);
   show(3);
