@@ -188,8 +188,8 @@ async function memoryGrowth(): Promise<Measure> {
     osc: { send() {} },
     midi: { play() {} },
     contributions: {
-      annotations: { put: () => true, remove() {}, itemsText: async () => Buffer.from("[]") },
-      audioObjects: { put: () => true, remove() {}, itemsText: async () => Buffer.from("[]") },
+      annotations: { put: () => true, remove() {}, membersText: async () => Buffer.from('"items":[]') },
+      audioObjects: { put: () => true, remove() {}, membersText: async () => Buffer.from('"items":[]') },
       dragPositions: { put: () => true, reset() {}, positions: async () => ({}) },
       notationCues: {
         replace: async () => ({ ...noCues, isTaken: true }),

@@ -363,8 +363,6 @@ const ofAll = {
     ]),
     path: v.optional(text),
   },
-  /** So far all music of the score has gone in a save, in world units, and with it what performers had added there. */
-  music_moved: { project, way: point },
   /** These are on the server's disk, each as changed at this time; null when it is gone from there. */
   items_saved: {
     project,

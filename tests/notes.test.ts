@@ -62,27 +62,61 @@ test("notes of two who write at once are on every screen, and what is written fo
   await shows(ana!, "breathe", "buy milk", "slower");
 });
 
+/** Saves the score with all music that far from where it first was, and waits until the page shows it. */
+async function compose(page: Page, way: number, length = 3000): Promise<void> {
+  const bars = [1, 2, 3].map((bar) => `<rect id="bar${bar}" x="${way + 500 * bar}" width="9" height="9"/>`);
+  await writeFile(join(stage.projectsDir, "hall/score.svg"), drawing(length, 300, bars.join("")));
+  await page.waitForSelector(`#score #bar1[x="${way + 500}"]`, { state: "attached" });
+}
+
 test("a note that is being written goes along with the others as a composer moves all music", async () => {
   const page = await enter();
-  const compose = async (way: number, length: number) => {
-    const bars = [1, 2, 3].map((bar) => `<rect id="bar${bar}" x="${way + 500 * bar}" width="9" height="9"/>`);
-    await writeFile(join(stage.projectsDir, "hall/score.svg"), drawing(length, 300, bars.join("")));
-    await page.waitForSelector(`#score #bar1[x="${way + 500}"]`, { state: "attached" });
-  };
   const xOf = (text: string) =>
     page.locator(".vlm-anno-pin", { hasText: text }).evaluate((pin) => pin.style.getPropertyValue("--x"));
-  await compose(0, 3000);
+  await compose(page, 0);
   await write(page, "breathe", 400);
   const before = Number(await xOf("breathe"));
   await page.click("#annotation-toggle");
   await page.mouse.dblclick(800, 500);
   await page.fill(".note-text", "softer");
-  await compose(200, 3000);
+  await compose(page, 200);
   await vi.waitFor(async () => expect(Number(await xOf("breathe"))).toBeCloseTo(before + 200), 5000);
-  await compose(500, 3300);
+  await compose(page, 500, 3300);
   await vi.waitFor(async () => expect(Number(await xOf("breathe"))).toBeCloseTo(before + 500), 5000);
   await page.click(".vlm-anno-editor .vlm-dialog-btn--primary");
   expect(await xOf("softer")).toBe(await xOf("breathe"));
+});
+
+test("what is written without a network lies beside its music, also once a composer has moved that", async () => {
+  const cable = await stage.layCable();
+  const [ana, ben] = [await enter("hall", cable.port), await enter()];
+  for (const page of [ana, ben]) await compose(page, 0);
+  await write(ben, "breathe", 200);
+  await shows(ana, "breathe");
+  const pins = (page: Page) =>
+    page
+      .locator(".vlm-anno-pin")
+      .evaluateAll((all) =>
+        all
+          .map((pin) => [pin.textContent?.trim(), Math.round(Number(pin.style.getPropertyValue("--x")))])
+          .sort(),
+      );
+  const x = Number((await pins(ana))[0]?.[1]);
+  await cutUntilNoticed(ana, cable, async () => {
+    await write(ana, "alone", 400);
+    await ana.click("#annotation-toggle");
+    await ana.locator(".vlm-anno-pin", { hasText: "breathe" }).dblclick();
+    await ana.fill(".note-text", "breathe out");
+    await ana.click(".vlm-anno-editor .vlm-dialog-btn--primary");
+    await compose(ben, 200);
+  });
+  for (const page of [ana, ben])
+    await expect
+      .poll(() => pins(page), { timeout: 20_000 })
+      .toEqual([
+        ["alone", x + 200],
+        ["breathe out", x + 200],
+      ]);
 });
 
 test("nothing is lost with the cable, the server or a switch to another project", async () => {

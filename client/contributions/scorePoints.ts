@@ -1,8 +1,6 @@
-import { onMessage } from "../core/room.ts";
 import { screenMatrix } from "../score/svgCoords.ts";
 import { unitsPerDrawingUnit } from "../score/worldCoords.ts";
 import { scoreDrawing } from "../state/geometry.ts";
-import { project } from "../state/project.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 
 /**
@@ -49,23 +47,4 @@ export function readScoreGrid(): ScoreGrid | null {
       return { x, y };
     },
   };
-}
-
-/** How far all music has gone since this page came. */
-let gone: Point = { x: 0, y: 0 };
-
-onMessage("music_moved", ({ project: where, way }) => {
-  if (where === project.currentProject) gone = { x: gone.x + way.x, y: gone.y + way.y };
-});
-
-/**
- * Says whenever it is asked where the music is in the world that was at this place of the window. The score may be saved with
- * its music elsewhere while somebody writes there, and what is written for another project stays where it was.
- */
-export function followMusicAt(place: PointerPlace): (() => Point) | null {
-  const at = readScoreGrid()?.worldAt(place);
-  if (!at) return null;
-  const [home, before] = [project.currentProject, gone];
-  return () =>
-    project.currentProject === home ? { x: at.x + gone.x - before.x, y: at.y + gone.y - before.y } : at;
 }

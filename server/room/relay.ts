@@ -256,7 +256,6 @@ export function makeRelay(room: RoomParts): Relay {
     annotation_sync: ignore,
     audio_object_list_response: ignore,
     project_data_refreshed: ignore,
-    music_moved: ignore,
     items_saved: ignore,
     disk_notice: ignore,
     drag_positions_response: ignore,

@@ -12,7 +12,7 @@ export function rehearse() {
   const list = (name: string) => ({
     put: (...change: unknown[]) => stored.push([name, "put", ...change]) > 0,
     remove: (...change: unknown[]) => void stored.push([name, "remove", ...change]),
-    itemsText: async () => Buffer.from('[{"id":"kept"}]'),
+    membersText: async () => Buffer.from('"items":[{"id":"kept"}]'),
   });
   const room = openRoom({
     osc: { send: (packet) => void packets.push(packet) },

@@ -1,3 +1,4 @@
+import { isMusicWay, type MusicWay } from "../../../common/drawing/musicWay.ts";
 import { Refusal } from "../../core/askServer.ts";
 import { fileAt, writeFileAt } from "../../files/folderFiles.ts";
 import { textOf } from "../../files/textOf.ts";
@@ -10,6 +11,12 @@ const PLACES: Readonly<Record<ListName, { readonly route: string; readonly file:
   audio_object: { route: "/api/audio-objects/", file: "audio-objects.json" },
 };
 
+export interface ReadList {
+  readonly items: readonly ListItem[];
+  /** Where that is as they have their places. Only the server knows. */
+  readonly music?: MusicWay | undefined;
+}
+
 /** The server has no such project, which may come back with its folder. */
 export class MissingProject extends Error {}
 
@@ -19,15 +26,16 @@ export async function readList(
   project: string,
   folder: FileSystemDirectoryHandle | null,
   signal: AbortSignal,
-): Promise<ListItem[]> {
+): Promise<ReadList> {
   const { route, file } = PLACES[name];
   if (folder) {
     const found = await fileAt(folder, file).catch(noneIfMissing);
-    return found ? itemsIn(JSON.parse(await textOf(found))) : [];
+    return found ? { items: readItems(JSON.parse(await textOf(found))) } : { items: [] };
   }
   const response = await fetch(route + encodeURIComponent(project), { signal });
   if (!response.ok) throw new Error(`The server answers ${response.status}`);
-  return itemsIn(await response.json());
+  const list = await response.json();
+  return { items: readItems(list), music: isMusicWay(list.music) ? list.music : undefined };
 }
 
 function noneIfMissing(error: unknown): null {
@@ -84,7 +92,7 @@ function savedList(members: object): string {
   return JSON.stringify({ version: 1, savedAt: Date.now(), ...members });
 }
 
-function itemsIn(list: unknown): ListItem[] {
+function readItems(list: unknown): ListItem[] {
   const isList = typeof list === "object" && list !== null && "items" in list && Array.isArray(list.items);
   return isList ? (list.items as unknown[]).filter(isListItem) : [];
 }

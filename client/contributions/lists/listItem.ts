@@ -1,3 +1,5 @@
+import type { MusicWay } from "../../../common/drawing/musicWay.ts";
+
 /** Who wrote an item. */
 export interface Author {
   /** The same for as long as a browser remembers it. */
@@ -13,6 +15,8 @@ export interface ListItem {
   /** Milliseconds since the epoch. The copy with the later one counts. */
   readonly updatedAt: number;
   readonly author?: Author;
+  /** On its way to the server and to others: where the music was as the item got its place. */
+  readonly music?: MusicWay;
 }
 
 /** Begins the types of the messages about a list's items. */

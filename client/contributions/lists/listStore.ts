@@ -1,3 +1,5 @@
+import { bringToMusic } from "../../../common/drawing/moveItem.ts";
+import type { MusicWay } from "../../../common/drawing/musicWay.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
@@ -6,7 +8,7 @@ import { project as openedProject } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { makeHistory } from "./history.ts";
-import { makeFolderSaves, readList } from "./listFile.ts";
+import { makeFolderSaves, type ReadList, readList } from "./listFile.ts";
 import {
   type Items,
   isListItem,
@@ -68,6 +70,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   let items = new Map<string, Item>();
   /** What others keep to themselves in a folder's list: this page shows none of it, and saves it with the rest. */
   let hidden: readonly ListItem[] = [];
+  /** Where it is as the list has its places; undefined while nobody has said so. */
+  let music: MusicWay | undefined;
   let listed: readonly Item[] | null = null;
   let isLoaded = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
@@ -85,6 +89,9 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     undrawn.add(id);
   }
 
+  /** For the time when the music may be elsewhere. */
+  const placed = (item: Item | null) => item && { music, ...item };
+
   /** What this performer does to an item. */
   function act(id: string, wish: Item | null): void {
     const before = items.get(id) ?? null;
@@ -92,13 +99,14 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     if (!project || (!wish && !before)) return;
     const known = [before?.updatedAt, wish?.updatedAt, unsaved.changes(project).get(id)?.at];
     const at = stampAfter(Math.max(...known.map((time) => time ?? 0)));
-    const item = wish && signed(wish, at);
+    const item = wish && signed(bringToMusic(wish, music), at);
     set(id, item);
-    const change = { id, item, at, isNew: !before, wasShared: before?.scope === "shared" };
+    const [was, is] = [placed(before), placed(item)];
+    const change = { id, item: is, at, isNew: !before, wasShared: before?.scope === "shared" };
     // The server does not hold such a project: others who have opened it are told, and the folder keeps it.
     if (folder) unsaved.say(project, change);
     else unsaved.add(project, change);
-    if (!history.note(id, { before, after: item })) save();
+    if (!history.note(id, { before: was, after: is })) save();
   }
 
   const history = makeHistory<Item>(() => items, act);
@@ -129,6 +137,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     folder = home;
     items = new Map();
     hidden = [];
+    music = undefined;
     listed = null;
     isLoaded = false;
     history.forget();
@@ -174,7 +183,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     };
   }
 
-  function takeIn(answer: readonly ListItem[]): void {
+  function takeIn({ items: answer, music: musicNow }: ReadList): void {
     const next = takeInList<Item>({
       held: items,
       // In a folder nobody else deletes anything: what is here and not there was added before it could be read.
@@ -184,10 +193,13 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
       me: ownAuthor().id,
     });
     for (const id of next.overtaken) unsaved.drop(project, id);
-    for (const id of new Set([...items.keys(), ...next.items.keys()])) {
-      if (!isSameValue(items.get(id), next.items.get(id))) undrawn.add(id);
+    music = musicNow;
+    // What the server has yet to hear may have been written before the music went there.
+    const taken = new Map(Array.from(next.items, ([id, item]) => [id, bringToMusic(item, music)]));
+    for (const id of new Set([...items.keys(), ...taken.keys()])) {
+      if (!isSameValue(items.get(id), taken.get(id))) undrawn.add(id);
     }
-    items = new Map(next.items);
+    items = taken;
     hidden = answer.filter((item) => !items.has(item.id) && isOfOthers(item, ownAuthor().id));
     listed = null;
     isLoaded = true;
@@ -197,7 +209,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
 
   function hearOfItem({ project: where, item }: { project: string; item: { readonly id: string } }): void {
     // What a page has put into its message is taken at its word.
-    const theirs = item as Item;
+    const theirs = bringToMusic(item as Item, music);
     if (unsaved.hear(where, theirs.id, theirs.updatedAt) || where !== project) return;
     if (unsaved.isOnItsWay(project, theirs.id, theirs.updatedAt) || isOfOthers(theirs, ownAuthor().id))
       return;
@@ -223,10 +235,10 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   onMessage(`${name}_add`, hearOf(hearOfItem));
   onMessage(`${name}_update`, hearOf(hearOfItem));
   onMessage(`${name}_delete`, hearOf(hearOfRemoval));
-  onMessage(`${name}_list_response`, ({ project: where, items: answer, isLong }) => {
+  onMessage(`${name}_list_response`, ({ project: where, items: answer, isLong, music: musicNow }) => {
     if (where !== project) return;
     if (isLong) fetchList();
-    else takeIn(answer.filter(isListItem));
+    else takeIn({ items: answer.filter(isListItem), music: musicNow });
   });
   onMessage("items_saved", ({ project: where, source, items: saved }) => {
     if (source === `${name}s`) unsaved.confirm(where, saved);
@@ -258,9 +270,11 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     },
     remove: (id) => act(id, null),
     writer() {
-      const home = project;
+      const [home, musicThen] = [project, music];
       const wasInFolder = folder !== null;
-      return (id, item) => {
+      return (id, written) => {
+        // What is in the list has its place there. The rest got it as the editor opened.
+        const item = written && !items.has(id) ? { music: musicThen, ...written } : written;
         if (home === project) batch(() => act(id, item));
         else if (wasInFolder) showNotice(`"${home}" is no longer open: nothing more can be written on it.`);
         else actElsewhere(home, id, item);

@@ -5,7 +5,7 @@ import { setEditMode } from "../editMode.ts";
 import { type NoteDraft, openNoteEditor } from "../editors/noteEditor.ts";
 import { ulidLike } from "../lists/ownAuthor.ts";
 import { newScope } from "../newScope.ts";
-import { followMusicAt } from "../scorePoints.ts";
+import { readScoreGrid } from "../scorePoints.ts";
 import { isScoreNote, type Note, type ScoreNote } from "./notePin.ts";
 
 /** New notes begin with what the last one had. */
@@ -27,8 +27,8 @@ export function openEditForExisting(note: ScoreNote, place: PointerPlace): void 
 }
 
 function writeNewNote(place: PointerPlace, target: Element): void {
-  const musicAt = followMusicAt(place);
-  if (!musicAt) return;
+  const at = readScoreGrid()?.worldAt(place);
+  if (!at) return;
   const id = ulidLike();
   const put = annotations.writer();
   edit(id, place, {
@@ -44,7 +44,7 @@ function writeNewNote(place: PointerPlace, target: Element): void {
         createdAt: now,
         updatedAt: now,
         anchor: { mode: "scroll", pageId: null, elementId },
-        placement: { space: "score", ...musicAt() },
+        placement: { space: "score", ...at },
       };
       put(id, write(fields, draft));
     },

@@ -1,8 +1,9 @@
 /** The files in a project's folder that hold what performers add, and their rules. */
-import { arePlaces, type DrawnPlaces } from "../../../common/drawing/movedAlike.ts";
+import { arePlaces } from "../../../common/drawing/movedAlike.ts";
+import { isMusicWay, NO_WAY } from "../../../common/drawing/musicWay.ts";
 import { ADDED, IN_ONE_GO, REMEMBERED } from "../../limits.ts";
 import { readableJson } from "../readableJson.ts";
-import type { StoreKind } from "./projectStore.ts";
+import type { Places, StoreKind } from "./projectStore.ts";
 import { readSavedList, type StoredItem, writeSavedList } from "./savedList.ts";
 
 export interface DragPosition {
@@ -11,17 +12,20 @@ export interface DragPosition {
 }
 
 /** A file may be copied without its score, and a score without it. So each says to which drawing it belongs. */
-const PLACED_ON = "placedOn";
+function readPlaces({ placedOn, music }: { [Name in keyof Places]?: unknown }): Places | undefined {
+  return arePlaces(placedOn) ? { placedOn, music: isMusicWay(music) ? music : NO_WAY } : undefined;
+}
 
 const savedList = {
   most: ADDED.list,
   weigh: ({ text }: StoredItem) => text.length + ADDED.eachItem,
   async read(text: Buffer) {
     const list = await readSavedList(text);
-    return list && { entries: list.items, count: list.count, placedOn: readPlaces(list.rest.get(PLACED_ON)) };
+    const places = readPlaces(Object.fromEntries(list?.rest ?? []));
+    return list && { entries: list.items, count: list.count, places };
   },
-  write: (items: ReadonlyMap<string, StoredItem>, savedAt: number, placedOn: DrawnPlaces | null) =>
-    writeSavedList(items.values(), savedAt, placedOn ? { [PLACED_ON]: placedOn } : {}),
+  write: (items: ReadonlyMap<string, StoredItem>, savedAt: number, places: Places | null) =>
+    writeSavedList(items.values(), savedAt, { ...places }),
 };
 
 export const annotationsFile: StoreKind<StoredItem> = {
@@ -80,21 +84,19 @@ export const notationCuesFile: StoreKind<unknown[]> = {
   weigh: () => 0,
   log: { tag: "NOTATION", loaded: "cues from file", from: "from file", to: "to file" },
   async read(text) {
-    const { cues, [PLACED_ON]: places } = JSON.parse(text.toString("utf8")) ?? {};
+    const { cues, ...rest } = JSON.parse(text.toString("utf8")) ?? {};
     return Array.isArray(cues)
-      ? { entries: new Map([["cues", cues]]), count: cues.length, placedOn: readPlaces(places) }
+      ? { entries: new Map([["cues", cues]]), count: cues.length, places: readPlaces(rest) }
       : null;
   },
-  write: (entries, savedAt, placedOn) =>
+  write: (entries, savedAt, places) =>
     readableJson({
       version: 1,
       savedAt,
       cues: entries.get("cues") ?? [],
-      ...(placedOn && { [PLACED_ON]: placedOn }),
+      ...(places && { placedOn: places.placedOn }),
     }),
 };
-
-const readPlaces = (written: unknown): DrawnPlaces | undefined => (arePlaces(written) ? written : undefined);
 
 function deletedLog(things: string) {
   return { tag: "DELETED", loaded: `deleted ${things}`, from: `deleted ${things}`, to: `deleted ${things}` };

@@ -63,7 +63,7 @@ function makeProject(folder: string) {
 
 const file = (name: string) => join(root, "Tide", name);
 const held = async (list = contributions.annotations, project = "Tide") =>
-  JSON.parse(String(await list.itemsText(project)));
+  JSON.parse(`{${await list.membersText(project)}}`).items;
 const itemsIn = (name: string) => JSON.parse(readFileSync(file(name), "utf8")).items;
 const shared = (id: string, more = {}) => ({ id, scope: "shared", updatedAt: 1, ...more });
 const post = (list: object) => contributions.annotations.post("Tide", Buffer.from(JSON.stringify(list)));
@@ -114,6 +114,24 @@ test("of two who change one list of notation cues, the second hears what the fir
   expect(late).toMatchObject({ cues: ["c"], isTaken: false });
 });
 
+test("what was written before all music went elsewhere goes after it, however late it comes", async () => {
+  const { annotations } = contributions;
+  const musicNow = async (list = annotations) => JSON.parse(`{${await list.membersText("Tide")}}`).music;
+  const before = await musicNow();
+  const placedOn = { page: { x: 0, y: 0, width: 900, height: 9, unit: 1 }, shapes: [] };
+  const move = { drawn: { x: 300, y: 0 }, world: { x: 300, y: 0 } };
+  await contributions.place("Tide", [{ placedOn, move }, null, null], false);
+  await contributions.close();
+
+  contributions = open();
+  const at = (id: string, x: number) => shared(id, { placement: { space: "score", x, y: 0 } });
+  const late = { ...at("a", 10), music: before };
+  for (const _ of ["said", "said again"]) contributions.annotations.put("Tide", late);
+  const inTime = { ...at("c", 30), music: await musicNow(contributions.annotations) };
+  await post({ items: [{ ...at("b", 20), music: before }, inTime], removed: [] });
+  expect(await held()).toEqual([at("a", 310), at("b", 320), at("c", 30)]);
+});
+
 test("a delete spares a copy that was made local, and a new copy leaves the bin", async () => {
   const { annotations } = contributions;
   annotations.put("Tide", shared("a", { scope: "local" }));
@@ -128,7 +146,7 @@ test("a delete spares a copy that was made local, and a new copy leaves the bin"
 
 test("a project that is not here gets no folder, and a refused name leads nowhere", async () => {
   contributions.annotations.put("unknown_project", shared("a"));
-  expect(await contributions.annotations.itemsText("unknown_project")).toBeUndefined();
+  expect(await contributions.annotations.membersText("unknown_project")).toBeUndefined();
   contributions.dragPositions.put("demos/../Tide", "a", { x: 0, y: 0 });
   await contributions.close();
   expect(readdirSync(root)).toEqual(["Tide"]);

@@ -13,6 +13,8 @@ export interface StoredItem {
   /** Milliseconds since the epoch; 0 when the item does not say. */
   readonly updatedAt: number;
   readonly isShared: boolean;
+  /** It says where the music was as it got its place. */
+  readonly mayBeLate?: true;
   /** The whole item as JSON. Kept as bytes: megabytes of ink in strings would stall the clock to be moved. */
   readonly text: Buffer;
 }
@@ -37,7 +39,8 @@ export function storeItem(
 ): StoredItem | null {
   if (!isObject(value) || typeof value["id"] !== "string" || value["id"] === "") return null;
   const updatedAt = typeof value["updatedAt"] === "number" ? value["updatedAt"] : 0;
-  return { id: value["id"], updatedAt, isShared: value["scope"] === "shared", text };
+  const isShared = value["scope"] === "shared";
+  return { id: value["id"], updatedAt, isShared, text, ...("music" in value && { mayBeLate: true }) };
 }
 
 /**

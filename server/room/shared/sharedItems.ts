@@ -5,7 +5,7 @@ import { type Arrival, type Company, type Frame, tellOfLimit } from "../people/c
 
 type Kind = "annotation" | "audio_object";
 
-export type ItemList = Pick<SharedList, "put" | "remove" | "itemsText">;
+export type ItemList = Pick<SharedList, "put" | "remove" | "membersText">;
 
 /** A page that waits for a project's whole list, and the changes that came meanwhile. */
 interface Waiting {
@@ -21,14 +21,14 @@ export type SharedItems = ReturnType<typeof shareItems>;
  */
 export function shareItems(company: Company, kind: Kind, list: ItemList) {
   const waiting = new Set<Waiting>();
-  /** By the list's items. When a score is opened the whole room asks for the same one. */
+  /** By the list's members. When a score is opened the whole room asks for the same one. */
   const responses = new WeakMap<Buffer, Frame>();
 
-  function responseOf(project: string, items: Buffer): Frame {
+  function responseOf(project: string, members: Buffer): Frame {
     const type: MessageType = `${kind}_list_response`;
-    const head = Buffer.from(`{"type":"${type}","project":${JSON.stringify(project)},"items":`);
-    const response = responses.get(items) ?? Buffer.concat([head, items, Buffer.from("}")]);
-    responses.set(items, response);
+    const head = Buffer.from(`{"type":"${type}","project":${JSON.stringify(project)},`);
+    const response = responses.get(members) ?? Buffer.concat([head, members, Buffer.from("}")]);
+    responses.set(members, response);
     return response;
   }
 
@@ -54,11 +54,11 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
       const page: Waiting = { project, changes: [] };
       waiting.add(page);
       try {
-        const items = await list.itemsText(project);
+        const members = await list.membersText(project);
         // A project that is not there may be back with its disk: its pages keep what they have, and fetch until it is.
-        if (!items || items.length > (canFetch ? ADDED.onLine : WAITING))
+        if (!members || members.length > (canFetch ? ADDED.onLine : WAITING))
           company.tell(from, `${kind}_list_response`, { project, items: [], isLong: true });
-        else from.line.send(responseOf(project, items));
+        else from.line.send(responseOf(project, members));
         for (const change of page.changes) from.line.send(change);
       } finally {
         waiting.delete(page);

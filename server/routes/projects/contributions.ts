@@ -11,7 +11,7 @@ import { existingProject } from "./existingProject.ts";
 
 type OfProject = { Params: { project: string } };
 
-/** By the list's items. */
+/** By the list's members. */
 const answers = new WeakMap<Buffer, HeldText>();
 
 export function serveContributions(http: FastifyInstance, paths: ProjectPaths, lists: Contributions): void {
@@ -28,9 +28,9 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
     ] as const) {
       scope.get<OfProject>(`/api/${path}/:project`, async (request, reply) => {
         const project = await existingProject(paths, request.params.project);
-        const items = (await list.itemsText(project)) ?? Buffer.from("[]");
-        const answer = answers.get(items) ?? answerOf(items);
-        answers.set(items, answer);
+        const members = (await list.membersText(project)) ?? Buffer.from('"items":[]');
+        const answer = answers.get(members) ?? answerOf(members);
+        answers.set(members, answer);
         return answer.send(request, reply);
       });
 
@@ -54,8 +54,8 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
   });
 }
 
-function answerOf(items: Buffer): HeldText {
+function answerOf(members: Buffer): HeldText {
   const now = Date.now();
-  const head = Buffer.from(`{"version":1,"savedAt":${now},"items":`);
-  return new HeldText(Buffer.concat([head, items, Buffer.from("}")]), now);
+  const head = Buffer.from(`{"version":1,"savedAt":${now},`);
+  return new HeldText(Buffer.concat([head, members, Buffer.from("}")]), now);
 }

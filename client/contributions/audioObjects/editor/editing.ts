@@ -4,7 +4,7 @@ import { showNotice } from "../../../ui/noticeBar.ts";
 import { registerCreator } from "../../creating.ts";
 import { setEditMode } from "../../editMode.ts";
 import { newScope } from "../../newScope.ts";
-import { followMusicAt } from "../../scorePoints.ts";
+import { readScoreGrid } from "../../scorePoints.ts";
 import { type AudioObject, audioObjectId, audioObjects } from "../audioObjects.ts";
 import { onEditObjects } from "../editObjects.ts";
 import { usualExtent } from "../objectShape.ts";
@@ -22,22 +22,21 @@ onEditObjects((objects, place) => {
 });
 
 registerCreator("audio", (place) => {
-  const musicAt = followMusicAt(place);
-  if (!musicAt) return;
+  const at = readScoreGrid()?.worldAt(place);
+  if (!at) return;
   const now = Date.now();
   const fields = {
     ...({ id: audioObjectId(), kind: "audioObject", createdAt: now, updatedAt: now } as const),
     anchor: { mode: "scroll" } as const,
+    placement: { space: "score", ...at, extent: usualExtent() } as const,
   };
-  const extent = usualExtent();
   const draft: ObjectDraft = {
     scope: newScope(),
     playbackClients: [],
     waveform: {},
     trigger: null,
   };
-  const placed = () => ({ placement: { space: "score", ...musicAt(), extent } as const });
-  show(open(fields.id, place, draft, (written) => ({ ...fields, ...placed(), ...written })));
+  show(open(fields.id, place, draft, (written) => ({ ...fields, ...written })));
 });
 
 /** A page that is cut off from its server cannot load what it has not needed before. */
