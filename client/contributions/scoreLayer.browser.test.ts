@@ -1,8 +1,9 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { openScore } from "../engine/scoreForTests.ts";
 import { placeScore } from "../score/placeScore.ts";
-import { measureScore, rescaleScore } from "../state/geometry.ts";
+import { awaitScore, getDrawnScore, measureScore, onDrawnScore, rescaleScore } from "../state/geometry.ts";
 import { reachMoment } from "../state/projectLife.ts";
+import { transport } from "../state/transport.ts";
 import { element } from "../ui/element.ts";
 import { inLetterUnits, inWorldUnits, layOverScore } from "./scoreLayer.ts";
 import { layScoreSheet } from "./scoreSheet.ts";
@@ -35,7 +36,7 @@ test("a zoom carries all that is written along at once, and lays it out for its 
   await vi.waitFor(() => expect(seen()).toEqual({ note: [400, 204], ink: [0, 2000] }), 2000);
 });
 
-test("ink keeps to its music while the page that has grown at its beginning still waits", async () => {
+test("ink keeps to its music while a page that has grown still waits, wherever that goes in it", async () => {
   const { sheet } = layScoreSheet("waiting-sheet");
   await reachMoment("opening");
   const drawing = await openScore("");
@@ -45,9 +46,15 @@ test("ink keeps to its music while the page that has grown at its beginning stil
   });
   measureScore(drawn(1000, 100, 200));
   await reachMoment("drawn");
-  rescaleScore(drawn(1500, 600, 700));
-  const pages = [drawing, sheet].map((each) => each.getAttribute("viewBox"));
-  expect(pages).toEqual(["-500 0 1500 100", "0 0 1500 100"]);
+  // The room answers with what this page has told it.
+  onTestFinished(onDrawnScore(() => rescaleScore(getDrawnScore())));
+  const pages = () => [drawing, sheet].map((each) => each.getAttribute("viewBox"));
+  awaitScore(drawn(1500, 600, 700));
+  expect(pages()).toEqual(["-500 0 1500 100", "0 0 1500 100"]);
+  const before = transport.playheadX;
+  awaitScore(drawn(1500, 800, 900));
+  expect(pages()).toEqual(["-700 0 1500 100", "0 0 1500 100"]);
+  expect(transport.playheadX).toBe(before);
   measureScore(drawn(1000));
 });
 

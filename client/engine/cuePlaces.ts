@@ -150,9 +150,9 @@ onMoved(({ element }) => {
   for (const entry of cueState.cues)
     if (element.contains(entry.element) && !isCarried(entry.element)) forgetPlace(entry);
 });
-onRescaled((factor, shift) => {
+onRescaled((factor, _, drawn) => {
   for (const entry of cueState.cues) {
-    if (entry.homeWorldX !== null) entry.homeWorldX = entry.homeWorldX * factor + shift;
+    if (entry.homeWorldX !== null) entry.homeWorldX = entry.homeWorldX * factor + drawn;
     forgetPlace(entry);
   }
 });

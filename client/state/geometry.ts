@@ -80,9 +80,9 @@ export const onDrawnScore = telling.add;
 const sizeIn = ({ scoreWidth, drawn }: DrawnScore) =>
   `${[scoreWidth, drawn?.start, drawn?.length, drawn?.breadth]}`;
 
-/** A drawing of another length is about to be shown here. The room hears of it now: all screens go by it together. */
+/** A drawing of another length is about to be shown here. The room hears of each save now: all screens go by it together. */
 export function awaitScore(length: DrawnScore): void {
-  if (sizeIn(length) === sizeIn(getDrawnScore())) return;
+  if (!awaited && sizeIn(length) === sizeIn(mounted)) return;
   awaited = length;
   telling.tell();
 }
@@ -104,9 +104,14 @@ export function referenceWidth(): number {
   return geometry.remoteScoreWidth || geometry.scoreWidth;
 }
 
-const rescaling = makeListeners<[factor: number, shift: number]>("[score] A place was not measured anew:");
+const rescaling = makeListeners<[factor: number, shift: number, drawn: number]>(
+  "[score] A place was not measured anew:",
+);
 
-/** Called when all positions on the mounted score have become `factor` times as large, and then `shift` more. */
+/**
+ * Called when all positions on the mounted score have become `factor` times as large, and then `shift` more; those of its
+ * shapes `drawn` more, which is the same unless all music goes elsewhere in a drawing that still waits.
+ */
 export const onRescaled = rescaling.add;
 
 /**
@@ -114,18 +119,21 @@ export const onRescaled = rescaling.add;
  * that are shown here. Parts of one piece can be drawn to different lengths; the room counts in the units that most of them
  * have. Answers whether that is another measure.
  */
-export function rescaleScore({ scoreWidth, drawn }: DrawnScore): boolean {
-  const isOtherPart = mounted.drawn !== null && mounted.drawn.file !== drawn?.file;
-  const next = { scoreWidth, drawn: isOtherPart ? mounted.drawn : drawn };
-  if (sizeIn(next) === sizeIn(getMeasuredScore())) return false;
+export function rescaleScore(length: DrawnScore): boolean {
+  const { scoreWidth } = length;
+  const isOtherPart = mounted.drawn !== null && mounted.drawn.file !== length.drawn?.file;
+  const next = isOtherPart ? { ...length, drawn: mounted.drawn } : length;
+  const isAsLarge = sizeIn(next) === sizeIn(getMeasuredScore());
   const [former, page] = [pageOf(measured), pageOf(next)];
+  const isLaidAlike = page.start === former.start && page.length === former.length;
   const formerUnit = geometry.scoreWidth / former.length;
   measured = next;
+  if (isAsLarge && isLaidAlike) return false;
   geometry.scoreWidth = scoreWidth;
-  if (page.start !== former.start || page.length !== former.length) layOn(page);
+  if (!isLaidAlike) layOn(page);
   const unit = scoreWidth / page.length;
-  const [factor, shift] = [unit / formerUnit, (former.start - page.start) * unit];
-  if (formerUnit > 0 && (factor !== 1 || shift !== 0)) rescaling.tell(factor, shift);
+  const [factor, drawn] = [unit / formerUnit, (former.start - page.start) * unit];
+  if (formerUnit > 0 && (factor !== 1 || drawn !== 0)) rescaling.tell(factor, isAsLarge ? 0 : drawn, drawn);
   return true;
 }
 

@@ -233,8 +233,8 @@ onSlide((px, slideIn) => {
     if (state.phase === "pinned") slideIn(wrapper, unit.x * back, unit.y * back);
   }
 });
-onRescaled((factor, shift) => {
-  const follow = (x: number) => x * factor + shift;
+onRescaled((factor, _, drawn) => {
+  const follow = (x: number) => x * factor + drawn;
   for (const [element, { wrapper, uid, unit, rule, state }] of pins) {
     pins.set(element, {
       wrapper,
