@@ -42,12 +42,16 @@ export function sameShapes(x: number, before: DrawnScore, now: DrawnScore): numb
   return ((place - now.drawn.start) / now.drawn.length) * now.scoreWidth;
 }
 
-/** The page of a drawing as it lies around the shapes of another save of it; null where those are of another size. */
-export function pageAround(before: DrawnScore, now: DrawnScore): DrawnPage | null {
+/**
+ * The page of a drawing as it lies around the shapes of another save of it; null where those are of another size. While a page
+ * keeps its size, the shapes on the screen follow those of its file by themselves, unless that save `waits`.
+ */
+export function pageAround(before: DrawnScore, now: DrawnScore, waits: boolean): DrawnPage | null {
   if (!before.drawn || !now.drawn) return null;
   const units = now.scoreWidth / now.drawn.length / (before.scoreWidth / before.drawn.length);
   if (!isAlike(units, 1) || !isOneDrawing(before.drawn, now.drawn)) return null;
-  return { start: now.drawn.start - wayOf(before.drawn, now.drawn), length: now.drawn.length };
+  const way = (waits ? wayOfShapes : wayOf)(before.drawn, now.drawn);
+  return { start: now.drawn.start - way, length: now.drawn.length };
 }
 
 const isOneDrawing = (before: DrawnSpan, now: DrawnSpan) =>
@@ -60,8 +64,10 @@ function isScaled(before: DrawnSpan, now: DrawnSpan): boolean {
 }
 
 /** How far a page that was made larger at its beginning has moved all shapes by their numbers. */
-function wayOf(before: DrawnSpan, now: DrawnSpan): number {
-  if (now.length === before.length) return 0;
+const wayOf = (before: DrawnSpan, now: DrawnSpan): number =>
+  now.length === before.length ? 0 : wayOfShapes(before, now);
+
+function wayOfShapes(before: DrawnSpan, now: DrawnSpan): number {
   const [was, is] = [inRow(before.shapes ?? []), inRow(now.shapes ?? [])];
   const { way, share } = commonWay(was, is, SAME * before.length);
   return share > MOST ? way.x : 0;

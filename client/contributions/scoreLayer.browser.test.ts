@@ -36,7 +36,7 @@ test("a zoom carries all that is written along at once, and lays it out for its 
   await vi.waitFor(() => expect(seen()).toEqual({ note: [400, 204], ink: [0, 2000] }), 2000);
 });
 
-test("ink keeps to its music while a page that has grown still waits, wherever that goes in it", async () => {
+test("ink keeps to its music while another drawing waits, wherever that has gone in it", async () => {
   const { sheet } = layScoreSheet("waiting-sheet");
   await reachMoment("opening");
   const drawing = await openScore("");
@@ -49,6 +49,8 @@ test("ink keeps to its music while a page that has grown still waits, wherever t
   // The room answers with what this page has told it.
   onTestFinished(onDrawnScore(() => rescaleScore(getDrawnScore())));
   const pages = () => [drawing, sheet].map((each) => each.getAttribute("viewBox"));
+  awaitScore(drawn(1000, 300, 400));
+  expect(pages()).toEqual(["-200 0 1000 100", "0 0 1000 100"]);
   awaitScore(drawn(1500, 600, 700));
   expect(pages()).toEqual(["-500 0 1500 100", "0 0 1500 100"]);
   const before = transport.playheadX;

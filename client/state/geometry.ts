@@ -51,6 +51,9 @@ let mounted = NOTHING;
 let awaited: DrawnScore | null = null;
 /** The drawing on whose page all places are measured: the one by which the room goes, be it a former one or still to come. */
 let measured = NOTHING;
+const NO_PAGE: DrawnPage = { start: 0, length: 1 };
+/** That page, as it lies around the mounted shapes. */
+let laid = NO_PAGE;
 export const getDrawnScore = () => awaited ?? mounted;
 export const getMeasuredScore = (): DrawnScore => ({ ...measured, scoreWidth: referenceWidth() });
 
@@ -61,7 +64,8 @@ export function measureScore(length: DrawnScore): void {
   mounted = length;
   awaited = null;
   if (isAsBefore) measured = length;
-  else layOn(pageOf(measured));
+  laid = pageOf(measured);
+  if (!isAsBefore) layOn(laid);
   geometry.scoreWidth = measured.scoreWidth;
   geometry.remoteScoreWidth = null;
 }
@@ -70,6 +74,7 @@ export function measureScore(length: DrawnScore): void {
 export function forgetScore(): void {
   mounted = NOTHING;
   awaited = null;
+  laid = NO_PAGE;
   Object.assign(geometry, NO_SCORE);
 }
 
@@ -80,9 +85,8 @@ export const onDrawnScore = telling.add;
 const sizeIn = ({ scoreWidth, drawn }: DrawnScore) =>
   `${[scoreWidth, drawn?.start, drawn?.length, drawn?.breadth]}`;
 
-/** A drawing of another length is about to be shown here. The room hears of each save now: all screens go by it together. */
+/** Another drawing is about to be shown here. The room hears of it now: all screens go by it together. */
 export function awaitScore(length: DrawnScore): void {
-  if (!awaited && sizeIn(length) === sizeIn(mounted)) return;
   awaited = length;
   telling.tell();
 }
@@ -124,10 +128,11 @@ export function rescaleScore(length: DrawnScore): boolean {
   const isOtherPart = mounted.drawn !== null && mounted.drawn.file !== length.drawn?.file;
   const next = isOtherPart ? { ...length, drawn: mounted.drawn } : length;
   const isAsLarge = sizeIn(next) === sizeIn(getMeasuredScore());
-  const [former, page] = [pageOf(measured), pageOf(next)];
+  const [former, page] = [laid, pageOf(next)];
   const isLaidAlike = page.start === former.start && page.length === former.length;
   const formerUnit = geometry.scoreWidth / former.length;
   measured = next;
+  laid = page;
   if (isAsLarge && isLaidAlike) return false;
   geometry.scoreWidth = scoreWidth;
   if (!isLaidAlike) layOn(page);
@@ -139,7 +144,7 @@ export function rescaleScore(length: DrawnScore): boolean {
 
 /** A drawing's page, as it lies around the mounted shapes. Where those are of another size in it, they keep their own. */
 const pageOf = (drawing: DrawnScore): DrawnPage =>
-  pageAround(mounted, drawing) ?? mounted.drawn ?? { start: 0, length: 1 };
+  pageAround(mounted, drawing, awaited !== null) ?? mounted.drawn ?? NO_PAGE;
 
 /** The window shows as much across the score as before. */
 function layOn({ start, length }: DrawnPage): void {
