@@ -184,16 +184,17 @@ export const itemChange = { project, item };
 export const itemRemoval = { project, id: name };
 /** `canFetch`: a list that would hold up the line need not be sent on it. */
 export const listRequest = { project, canFetch: v.optional(flag) };
-/**
- * `isLong`: the page fetches it, and `items` is empty. `music`: where that is as these have their places. An item that a page
- * has written tells as much, since it may come late.
- */
+/** Where that is as a list has its places. An item that a page has written tells as much, since it may come late. */
+const music = open({ drawn: point, world: point, along: point });
+/** `isLong`: the page fetches it, and `items` is empty. */
 export const listResponse = {
   project,
   items: v.array(v.unknown()),
   isLong: v.optional(flag),
-  music: v.optional(open({ drawn: point, world: point, along: point })),
+  music: v.optional(music),
 };
+/** All of it has gone there with the music. */
+export const listMoved = { project, music };
 
 /**
  * What pages tell outside software. An event says when it happened, on the server's clock, where the score was then, in ms,

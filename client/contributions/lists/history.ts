@@ -1,6 +1,6 @@
 import { currentAct, onNewAct } from "./acts.ts";
-import type { Items, ListItem } from "./listItem.ts";
-import { type ItemStep, planUndo, type UndoStep } from "./undoSteps.ts";
+import type { ListItem } from "./listItem.ts";
+import { type ItemStep, type ListNow, planUndo, type UndoStep } from "./undoSteps.ts";
 
 const MAX_HISTORY = 50;
 
@@ -23,7 +23,7 @@ interface ActStep<Item> {
 }
 
 export function makeHistory<Item extends ListItem>(
-  items: () => Items<Item>,
+  now: () => ListNow<Item>,
   act: (id: string, item: Item | null) => void,
 ): History<Item> {
   let undoSteps: ActStep<Item>[] = [];
@@ -45,7 +45,7 @@ export function makeHistory<Item extends ListItem>(
   function travel(from: ActStep<Item>[], to: ActStep<Item>[]): void {
     const last = from.pop();
     if (!last) return;
-    const plan = planUndo(last.step, items());
+    const plan = planUndo(last.step, now());
     record(
       () => {
         for (const [id, item] of plan) act(id, item);

@@ -11,6 +11,7 @@ import { makeListStore } from "./listStore.ts";
 
 interface Note extends ListItem {
   readonly text: string;
+  readonly placement?: object;
 }
 
 const told = openLineForTests();
@@ -258,4 +259,27 @@ test("a list goes back to where it came from, whichever folder is opened meanwhi
   await vi.waitFor(async () => expect(await second.ids()).toEqual(["old", "d"]));
   expect(await first.ids()).toEqual(["old", "a", "b", "c"]);
   expect(await namesake.ids()).toEqual(["theirs"]);
+});
+
+test("all goes along with the music at once, also what is written next, and a move can still be taken back", () => {
+  const of = project.currentProject!;
+  const far = (x: number) => ({ drawn: { x, y: 0 }, world: { x, y: 0 }, along: { x, y: 0 } });
+  const at = (x: number) => ({ placement: { space: "score", x, y: 0 } });
+  const go = (x: number) => hear({ type: "annotation_list_moved", project: of, music: far(x) });
+  const old = { ...shared("old", "old", 5), ...at(10) };
+  hear({ type: "annotation_list_response", project: of, items: [old], music: far(0) });
+  store.batch(() => store.change("old", at(50)));
+  go(211.8);
+  go(876.9);
+  store.put({ ...shared("new"), ...at(300) });
+  expect(told.at(-1)).toMatchObject({ item: { id: "new", ...at(300), music: far(876.9) } });
+  expect(store.get("old")).toMatchObject({ placement: { x: expect.closeTo(926.9) } });
+  store.undo();
+  expect(store.get("old")).toMatchObject({ placement: { x: expect.closeTo(886.9) } });
+
+  // The answer to this may be from before the next move.
+  hear({ type: "project_data_refreshed", project: of, source: "annotations" });
+  told.length = 0;
+  go(0);
+  expect(told).toMatchObject([{ type: "annotation_list_request" }]);
 });

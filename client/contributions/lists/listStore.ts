@@ -109,7 +109,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     if (!history.note(id, { before: was, after: is })) save();
   }
 
-  const history = makeHistory<Item>(() => items, act);
+  const history = makeHistory<Item>(() => ({ items, music }), act);
 
   function batch(change: () => void): void {
     history.batch(change);
@@ -183,7 +183,15 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     };
   }
 
+  /** All that is shown here is beside the music from then on. */
+  function goAfterMusic(now: MusicWay | undefined): void {
+    if (music && !isSameValue(music, now))
+      for (const [id, item] of items) set(id, bringToMusic({ music, ...item }, now));
+    music = now;
+  }
+
   function takeIn({ items: answer, music: musicNow }: ReadList): void {
+    goAfterMusic(musicNow);
     const next = takeInList<Item>({
       held: items,
       // In a folder nobody else deletes anything: what is here and not there was added before it could be read.
@@ -193,7 +201,6 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
       me: ownAuthor().id,
     });
     for (const id of next.overtaken) unsaved.drop(project, id);
-    music = musicNow;
     // What the server has yet to hear may have been written before the music went there.
     const taken = new Map(Array.from(next.items, ([id, item]) => [id, bringToMusic(item, music)]));
     for (const id of new Set([...items.keys(), ...taken.keys()])) {
@@ -242,6 +249,12 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   });
   onMessage("items_saved", ({ project: where, source, items: saved }) => {
     if (source === `${name}s`) unsaved.confirm(where, saved);
+  });
+  onMessage(`${name}_list_moved`, ({ project: where, music: musicNow }) => {
+    if (where !== project || folder) return;
+    // A list on its way may be from before or after that.
+    if (unsaved.isInStep()) goAfterMusic(musicNow);
+    else ask();
   });
   onMessage("project_data_refreshed", ({ project: where, source }) => {
     if (where === project && source === `${name}s`) ask();

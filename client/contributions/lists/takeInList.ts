@@ -42,7 +42,7 @@ export function takeInList<Item extends ListItem>({
     // Of the same time, it is the change itself, which may not be on the disk yet.
     if (own && (isHidden || own.at !== other?.updatedAt)) overtaken.push(id);
     const known = held.get(id);
-    const isOwnCopy = known?.scope === "local" && (!other || known.updatedAt > other.updatedAt);
+    const isOwnCopy = known?.scope === "local" && (!other || known.updatedAt >= other.updatedAt);
     if (isOwnCopy) items.set(id, known);
     else if (other && !isHidden) items.set(id, other);
   }

@@ -1,3 +1,5 @@
+import { bringToMusic } from "../../../common/drawing/moveItem.ts";
+import type { MusicWay } from "../../../common/drawing/musicWay.ts";
 import type { Items, ListItem } from "./listItem.ts";
 import { isSameValue } from "./sameValue.ts";
 
@@ -5,6 +7,12 @@ import { isSameValue } from "./sameValue.ts";
 export interface ItemStep<Item> {
   readonly before: Item | null;
   readonly after: Item | null;
+}
+
+/** A list as it stands, and where the music is by its places. */
+export interface ListNow<Item> {
+  readonly items: Items<Item>;
+  readonly music?: MusicWay | undefined;
 }
 
 /** By id. */
@@ -36,14 +44,15 @@ export function takeBack<Item extends ListItem>(
   return restored;
 }
 
-/** What taking a step back would do to these items. */
+/** What taking a step back would do to these items. The music may have gone elsewhere since. */
 export function planUndo<Item extends ListItem>(
   step: UndoStep<Item>,
-  items: Items<Item>,
+  { items, music }: ListNow<Item>,
 ): ReadonlyMap<string, Item | null> {
   const plan = new Map<string, Item | null>();
-  for (const [id, change] of step) {
-    const restored = takeBack(change, items.get(id) ?? null);
+  const bring = (item: Item | null) => item && bringToMusic(item, music);
+  for (const [id, { before, after }] of step) {
+    const restored = takeBack({ before: bring(before), after: bring(after) }, items.get(id) ?? null);
     if (restored !== undefined) plan.set(id, restored);
   }
   return plan;

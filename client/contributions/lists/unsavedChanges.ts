@@ -197,6 +197,8 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       }
     },
 
+    isInStep: () => isInStep,
+
     /** The room and this page now have the same list. */
     goOn(): void {
       isInStep = true;

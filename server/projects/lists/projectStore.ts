@@ -2,7 +2,7 @@ import { readFile, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { DrawnPlaces } from "../../../common/drawing/movedAlike.ts";
-import { addWays, type MusicWay, NO_WAY } from "../../../common/drawing/musicWay.ts";
+import { type MusicWay, NO_WAY } from "../../../common/drawing/musicWay.ts";
 import { isThere } from "../isThere.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { rename } from "../rename.ts";
@@ -167,21 +167,20 @@ export class ProjectStore<Entry> {
   }
 
   /**
-   * The same from now on, with what has been changed for it. Both stand in the same file, or neither does. `way` says how far
-   * the music has gone since, which an empty list has to know, too: what comes first may have been written before that.
+   * The same from now on, with what has been changed for it. Both stand in the same file, or neither does. An empty list has to
+   * know where the music is, too, once that has gone anywhere: what comes first may have been written before that.
    */
   placeOn(
     project: string,
     placedOn: DrawnPlaces,
     changed: ReadonlyMap<string, Entry> = new Map(),
-    way?: MusicWay,
+    music = this.music(project),
   ): void {
-    const before = this.music(project);
-    this.places.set(project, { placedOn, music: way ? addWays(before, way) : before });
+    this.places.set(project, { placedOn, music });
     this.inPlace.delete(project);
     const held = this.held.get(project) ?? this.weighed();
     for (const [id, entry] of changed) held.set(id, entry);
-    if (held.size === 0 && !way) return;
+    if (held.size === 0 && music === NO_WAY) return;
     this.held.set(project, held);
     this.saveSoon(project, [...changed.keys()]);
   }
