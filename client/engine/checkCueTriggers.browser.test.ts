@@ -88,6 +88,22 @@ test("what begins where a jump has landed is played from there, also when the pa
   expect(heardSince(() => play(801))).toEqual(["a"]);
 });
 
+test("nothing fires as music goes over the playhead in a larger drawing that waits", async () => {
+  await openScore(cue("a", 300, 50, "text(value:hi)") + cue("b", 400, 5, "synth(freq:440)"));
+  const saved = (scoreWidth: number, ...shapes: number[]) => ({
+    scoreWidth,
+    drawn: { file: "score.svg", start: 0, length: scoreWidth, breadth: 100, shapes },
+  });
+  measureScore(saved(1000, 300, 400));
+  rescaleScore(saved(1500, 600, 700));
+  play(720, 725);
+  const goOn = (x: number, ...shapes: number[]) =>
+    heardSince(() => [rescaleScore(saved(1500, ...shapes)), play(x)]);
+  expect(goOn(730, 900, 1000)).toEqual([]);
+  expect(goOn(740, 600, 700)).toEqual([]);
+  expect(goOn(1010, 900, 1000)).toEqual(["a", "b"]);
+});
+
 test("what begins exactly where a jump lands is played from there, whatever the window's size", async () => {
   const x = 123.4567;
   const svg = await openScore(

@@ -1,4 +1,5 @@
 import { makeListeners } from "../core/listeners.ts";
+import { onRescaled, scoreDrawing } from "../state/geometry.ts";
 
 export interface Move {
   readonly element: Element;
@@ -17,3 +18,9 @@ export const onMoved = moves.add;
  * animation that will bring it back, says so here: whatever stands in it is then measured again.
  */
 export const tellMoved = moves.tell;
+
+// In a larger drawing that waits, all music can go elsewhere while the playhead stays.
+onRescaled((_, shift, drawn) => {
+  const element = scoreDrawing();
+  if (element && drawn !== shift) tellMoved({ element, isRestored: true, isSaved: true });
+});
