@@ -42,8 +42,12 @@ export function reopenWhenFree(): void {
   whenFree(() => wouldEndInDrawing() || (takesPage() && wouldEndWithPage()), reopenScore);
 }
 
-/** What is being written beside the score goes on in the next drawing. */
-const wouldEndInDrawing = () => areHandsAtWork() || isAnyOpen("selection", "popup");
+/**
+ * What is being written beside the score goes on in the next drawing. What the playhead meets while one opens is played
+ * after that, if no other comes between.
+ */
+const wouldEndInDrawing = () =>
+  !project._projectLoaded || areHandsAtWork() || isAnyOpen("selection", "popup");
 const wouldEndWithPage = () => isPageHeld() || isAnyOpen("mode", "panel", "substate");
 
 /** Shows a new drawing as soon as nothing stands in its way, and says until then that it is there. */
