@@ -19,7 +19,7 @@ export const onMoved = moves.add;
  */
 export const tellMoved = moves.tell;
 
-// In a larger drawing that waits, all music can go elsewhere while the playhead stays.
+// In a drawing that waits, all music can go elsewhere while the playhead stays.
 onRescaled((_, shift, drawn) => {
   const element = scoreDrawing();
   if (element && drawn !== shift) tellMoved({ element, isRestored: true, isSaved: true });

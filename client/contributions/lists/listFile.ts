@@ -30,12 +30,12 @@ export async function readList(
   const { route, file } = PLACES[name];
   if (folder) {
     const found = await fileAt(folder, file).catch(noneIfMissing);
-    return found ? { items: readItems(JSON.parse(await textOf(found))) } : { items: [] };
+    return found ? { items: itemsIn(JSON.parse(await textOf(found))) } : { items: [] };
   }
   const response = await fetch(route + encodeURIComponent(project), { signal });
   if (!response.ok) throw new Error(`The server answers ${response.status}`);
   const list = await response.json();
-  return { items: readItems(list), music: isMusicWay(list.music) ? list.music : undefined };
+  return { items: itemsIn(list), music: isMusicWay(list.music) ? list.music : undefined };
 }
 
 function noneIfMissing(error: unknown): null {
@@ -92,7 +92,7 @@ function savedList(members: object): string {
   return JSON.stringify({ version: 1, savedAt: Date.now(), ...members });
 }
 
-function readItems(list: unknown): ListItem[] {
+function itemsIn(list: unknown): ListItem[] {
   const isList = typeof list === "object" && list !== null && "items" in list && Array.isArray(list.items);
   return isList ? (list.items as unknown[]).filter(isListItem) : [];
 }

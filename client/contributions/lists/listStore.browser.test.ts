@@ -267,7 +267,10 @@ test("all goes along with the music at once, also what is written next, and a mo
   const at = (x: number) => ({ placement: { space: "score", x, y: 0 } });
   const go = (x: number) => hear({ type: "annotation_list_moved", project: of, music: far(x) });
   const old = { ...shared("old", "old", 5), ...at(10) };
+  const write = store.writer();
   hear({ type: "annotation_list_response", project: of, items: [old], music: far(0) });
+  write("early", { ...shared("early"), ...at(70) });
+  expect(told.at(-1)).toMatchObject({ item: { id: "early", music: far(0) } });
   store.batch(() => store.change("old", at(50)));
   go(211.8);
   go(876.9);

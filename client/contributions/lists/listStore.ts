@@ -287,7 +287,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
       const wasInFolder = folder !== null;
       return (id, written) => {
         // What is in the list has its place there. The rest got it as the editor opened.
-        const item = written && !items.has(id) ? { music: musicThen, ...written } : written;
+        const item = written && musicThen && !items.has(id) ? { music: musicThen, ...written } : written;
         if (home === project) batch(() => act(id, item));
         else if (wasInFolder) showNotice(`"${home}" is no longer open: nothing more can be written on it.`);
         else actElsewhere(home, id, item);
