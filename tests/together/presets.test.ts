@@ -19,8 +19,9 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 /** With all that the room tells it of presets. */
-async function enter(port?: number): Promise<{ page: Page; told: object[] }> {
-  const page = await stage.enter("", port ? { port } : {});
+async function enter(keepsPresets = true): Promise<{ page: Page; told: object[] }> {
+  const page = await stage.enter("");
+  if (!keepsPresets) await page.route(/api\/controlxy-presets\?/, (route) => route.abort());
   const told: object[] = [];
   page.on("websocket", (line) =>
     line.on("framereceived", ({ payload }) => {
@@ -30,6 +31,8 @@ async function enter(port?: number): Promise<{ page: Page; told: object[] }> {
   await page.goto(`${page.url()}?project=kites`);
   await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
   await page.waitForSelector(".controlxy-launcher", { state: "attached" });
+  // Who comes into the room later finds the pads as they stand, and hears of no preset.
+  await page.waitForFunction("socket?.readyState === 1");
   return { page, told };
 }
 
@@ -84,7 +87,7 @@ test("a preset that a cue recalls on every page moves each once, also where nobo
   const calm = `saveFromData("calm", { wind: { kite: { x: 0.25, y: 0.5 } } })`;
   await presets(ada.page, calm);
   await presets(ben.page, calm);
-  const eva = await enter();
+  const eva = await enter(false);
   await ada.page.click("#toggle-button");
   for (const { page } of [ada, ben, eva])
     await vi.waitFor(async () => expect(await placeOn(page)).toBe(0.25), { timeout: 15_000 });
