@@ -1,4 +1,6 @@
 import { writeSync } from "node:fs";
+import { dirname } from "node:path";
+import { goOnAsUser } from "./goOnAsUser.ts";
 import { neverWaitForTerminal } from "./patientTerminal.ts";
 import { performerAddresses } from "./performerAddresses.ts";
 import { recordConsole } from "./serverLog.ts";
@@ -27,6 +29,7 @@ const server = await startServer({
   settingsFile,
   log,
   restart: canRestart ? restart : undefined,
+  listening: () => goOnAsUser([settings.projectsDir, dirname(settingsFile)]),
 }).catch(endWithoutServer);
 welcome(server);
 if (!globalThis.__velmoraShellRestart) tellUseless();

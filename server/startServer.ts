@@ -55,6 +55,8 @@ export interface ServerOptions extends Partial<Settings> {
   readonly log?: ServerLog;
   /** How this server is started again on request. */
   readonly restart?: () => void;
+  /** It has its port, which may take an administrator, and has written nothing yet. */
+  readonly listening?: () => void;
 }
 
 export interface RunningServer {
@@ -179,6 +181,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     changed: (project, path) => tellOf("audio_files", project, path),
   });
   await http.listen({ port: options.port, host: allInterfaces() });
+  options.listening?.();
   const { port } = http.server.address() as AddressInfo;
   const room = await attachRoom(http.server, { ...options, contributions });
   const consoleAddress = await openHostDoor(hostDoor, port);

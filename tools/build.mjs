@@ -6,30 +6,24 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { buildDocs } from "./buildDocs.mjs";
 import { endable } from "./endable.mjs";
 import { handOver } from "./handOver.mjs";
 import { refuseTooNew } from "./refuseTooNew.mjs";
+import { NEXT, next, renew } from "./renew.mjs";
 import { refuseBeneathServer } from "./running.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const dist = join(root, "dist");
-/** Two servers that start at once after an update both build, and what the last build has left may be there for good. */
-const own = `${process.pid}-${Date.now().toString(36)}`;
-/** Where a build grows, on the same disk. It takes the place of the last one when it is whole. */
-const NEXT = `dist-next-${own}`;
-const next = join(root, NEXT);
-/** Where the last one is meanwhile. */
-const last = join(root, `dist-last-${own}`);
 const publicDir = join(next, "public");
+/** Names the sources of the build beside it. */
+const stamp = join(dist, "built-from");
 
 /** Project scripts import these at run time from "/client/NAME.js", each a door to the page's own instance. */
 const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.json"), "utf8"));
@@ -37,19 +31,16 @@ const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.
 const BROWSERS = ["chrome109", "firefox115", "safari16.4"];
 
 const SOURCES = ["client", "common", "public", "server", "shell", "tools", "package-lock.json", "VERSION"];
-/** Names the sources of the build beside it. */
-const STAMP = "built-from";
-/** Tells which version it is (`server/appFolder.ts`). */
-const BUILT_VERSION = "built-version";
 
 /** Builds unless it stands already: a server that runs from the same folder keeps its files. */
 export async function ensureBuilt() {
-  const stamp = join(dist, STAMP);
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === nameSources()) return;
+  if (isBuilt()) return;
   await refuseBeneathServer();
   console.log("Building Velmora …");
-  await build();
+  await build(isBuilt);
 }
+
+const isBuilt = () => existsSync(stamp) && readFileSync(stamp, "utf8") === nameSources();
 
 /** Changes with any source file. */
 function nameSources() {
@@ -67,76 +58,11 @@ function nameSources() {
   return hash.digest("hex");
 }
 
-/** A build that fails leaves the last one as it was. */
-export async function build() {
+export async function build(isThere) {
   const sources = nameSources();
-  clearUp();
-  process.once("exit", clearUp);
-  try {
-    await buildNext();
-    cpSync(join(root, "VERSION"), join(next, BUILT_VERSION));
-    await putInPlace();
-    writeFileSync(join(dist, STAMP), sources);
-    handOver(root);
-  } finally {
-    clearUp();
-  }
-}
-
-async function putInPlace() {
-  if (existsSync(dist)) await move(dist, last);
-  try {
-    await move(next, dist);
-  } catch (error) {
-    remove(dist);
-    if (existsSync(last)) await move(last, dist);
-    throw error;
-  }
-}
-
-/**
- * Windows refuses while a virus scanner looks into the folder. One that came with a container's image, or is a disk of
- * its own, has to be copied.
- */
-async function move(from, to, tries = process.platform === "win32" ? 40 : 0) {
-  try {
-    renameSync(from, to);
-  } catch {
-    if (tries > 0) {
-      await wait(50);
-      return move(from, to, tries - 1);
-    }
-    cpSync(from, to, { recursive: true });
-    for (const name of readdirSync(from)) remove(join(from, name));
-    remove(from);
-  }
-}
-
-/**
- * Removes what builds have left that are over. Some of it may stay: what an administrator has built, or what a program
- * holds on Windows.
- */
-function clearUp() {
-  for (const name of readdirSync(root)) {
-    const [folder, builder] = /^dist-(?:next|last)(?:-(\d+)(?:-\w+)?)?$/.exec(name) ?? [];
-    if (folder && !isAtWork(Number(builder))) remove(join(root, folder));
-  }
-}
-
-/** Whether another process builds. */
-function isAtWork(pid) {
-  if (!pid || pid === process.pid) return false;
-  try {
-    return process.kill(pid, 0);
-  } catch ({ code }) {
-    return code === "EPERM";
-  }
-}
-
-function remove(folder) {
-  try {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-  } catch {}
+  await renew(dist, buildNext, isThere);
+  writeFileSync(stamp, sources);
+  handOver(root);
 }
 
 async function buildNext() {
@@ -197,6 +123,9 @@ async function buildNext() {
   const programs = join(publicDir, "client");
   for (const file of readdirSync(programs, { recursive: true, encoding: "utf8" }))
     if (file.endsWith(".js")) refuseTooNew(join(programs, file));
+  // Tells which version it is (`server/appFolder.ts`).
+  cpSync(join(root, "VERSION"), join(next, "built-version"));
+  return next;
 }
 
 /**

@@ -2,11 +2,13 @@ import { spawnSync } from "node:child_process";
 import { statSync } from "node:fs";
 
 /**
- * Gives what an administrator has installed, updated or built in a folder to whoever has that folder: after one
- * `sudo npm start`, nobody else could bring it up to date.
+ * @param {{ uid: number, gid: number }} [owner]
+ *
+ * Gives what an administrator has made in a folder to its owner: after one `sudo npm start`, nobody else could bring it up
+ * to date.
  */
-export function handOver(folder) {
-  const { uid, gid } = statSync(folder);
+export function handOver(folder, owner = statSync(folder)) {
+  const { uid, gid } = owner;
   if (process.getuid?.() !== 0 || uid === 0) return;
   const giving = ["-exec", "chown", "-h", `${uid}:${gid}`, "{}", "+"];
   const { status, stderr } = spawnSync("find", [folder, "-user", "0", ...giving], { encoding: "utf8" });

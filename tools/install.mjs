@@ -1,20 +1,29 @@
 // Brings node_modules to the state of package-lock.json; does nothing when it is there already.
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
+import { accessSync, constants, cpSync, existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import { ensureNode } from "./node.mjs";
+import { next, renew } from "./renew.mjs";
 import { refuseBeneathServer } from "./running.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
-const stamp = `${root}node_modules/.velmora-installed`;
+const modules = join(root, "node_modules");
+const stamp = join(modules, ".velmora-installed");
+/** Npm's own, of what it has installed. */
+const list = join(modules, ".package-lock.json");
 
 /** Some packages are programs for one system: a folder that was copied from another brings the wrong ones. */
 const machine = `${process.platform} ${process.arch}`;
 
-/** Where npm finds no network, it says so after some twenty seconds and not after eighty. */
-const NETWORK = [
+const OPTIONS = [
+  "--no-audit",
+  "--no-fund",
+  "--include=dev",
+  "--loglevel=error",
+  // Where npm finds no network, it says so after some twenty seconds and not after eighty.
   "--prefer-offline",
   "--fetch-retries=3",
   "--fetch-retry-factor=2",
@@ -25,16 +34,21 @@ const LONG_MS = 5000;
 /** What npm said when it failed. */
 export class NotInstalled extends Error {}
 
-/** Whether all was there once. What an update lacks may still be missing. */
-export const wasInstalled = () => existsSync(stamp);
+/** Whether all is there that was installed last. What an update lacks may still be missing. */
+export function wasInstalled() {
+  if (![stamp, list].every(existsSync)) return false;
+  const { packages } = JSON.parse(readFileSync(list, "utf8"));
+  return Object.keys(packages).every((name) => existsSync(join(root, name, "package.json")));
+}
 
 export async function ensureInstalled() {
   ensureNode();
   const wanted = createHash("sha256")
-    .update(readFileSync(`${root}package-lock.json`))
+    .update(readFileSync(join(root, "package-lock.json")))
     .update(machine)
     .digest("hex");
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
+  const isInstalled = () => wasInstalled() && readFileSync(stamp, "utf8") === wanted;
+  if (isInstalled()) return;
   await refuseBeneathServer();
   accessSync(root, constants.W_OK);
   console.log("Installing what Velmora needs …");
@@ -42,20 +56,24 @@ export async function ensureInstalled() {
     () => console.log("This takes the internet, and a while on a slow one …"),
     LONG_MS,
   );
-  // "ci" deletes everything first: in a hall without a network, an update would leave nothing that runs.
-  const command = wasInstalled() ? ["install", "--no-save"] : ["ci"];
-  const options = ["--no-audit", "--no-fund", "--include=dev", "--loglevel=error", ...NETWORK];
-  const installing = promisify(execFile)("npm", [...command, ...options], {
-    cwd: root,
-    shell: process.platform === "win32",
-  });
-  process.once("exit", () => installing.child.kill());
   try {
-    await installing;
-  } catch (error) {
-    throw new NotInstalled(error.stderr || error.message);
+    await renew(modules, installNext, isInstalled);
   } finally {
     clearTimeout(isLong);
   }
   writeFileSync(stamp, wanted);
+}
+
+async function installNext() {
+  for (const file of ["package.json", "package-lock.json"]) cpSync(join(root, file), join(next, file));
+  const installing = promisify(execFile)("npm", ["ci", ...OPTIONS], {
+    cwd: next,
+    shell: process.platform === "win32",
+  });
+  // Asked more gently, it would go on writing for a while. It has to end before what it has written is removed.
+  process.prependOnceListener("exit", () => installing.child.kill("SIGKILL"));
+  await installing.catch((error) => {
+    throw new NotInstalled(error.stderr || error.message);
+  });
+  return join(next, "node_modules");
 }

@@ -52,7 +52,5 @@ function explain(error) {
 
 function explainNpm(message) {
   if (NO_NETWORK.test(message)) return "The first start, and one after an update, take the internet.";
-  if (/\bEACCES\b/.test(message))
-    return `Some of its folder belongs to another user, as after a start with sudo. This gives it back:\nsudo chown -R "$(id -un)" "${root}"`;
   return message;
 }

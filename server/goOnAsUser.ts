@@ -1,0 +1,30 @@
+import { existsSync, statSync } from "node:fs";
+import { homedir } from "node:os";
+import { dirname, join } from "node:path";
+import { handOver } from "../tools/handOver.mjs";
+import { appFolder } from "./appFolder.ts";
+import { isInside } from "./projects/projectPaths.ts";
+
+/**
+ * Some systems keep the user's home when an administrator starts the server. Its user could change nothing of what it
+ * wrote there: so it goes on as that user, and gives back what earlier starts have left. Where others have the program or
+ * the projects, it stays the administrator's.
+ */
+export function goOnAsUser(folders: readonly string[]): void {
+  const home = homedir();
+  const { uid, gid } = statSync(home);
+  if (process.getuid?.() !== 0 || uid === 0) return;
+  for (const folder of [...folders, join(home, ".npm")])
+    if (folder !== home && isInside(home, folder) && existsSync(folder)) handOver(folder, { uid, gid });
+  if (![appFolder, ...folders].every((folder) => ownerOf(folder) === uid)) return;
+  // Unknown to the types. Without his groups, a user has no MIDI devices.
+  (process as typeof process & { initgroups?(uid: number, gid: number): void }).initgroups?.(uid, gid);
+  process.setgid?.(gid);
+  process.setuid?.(uid);
+}
+
+/** Of one that is still to be made: whoever has the folder around it. */
+function ownerOf(folder: string): number {
+  const uid = statSync(folder, { throwIfNoEntry: false })?.uid;
+  return uid ?? ownerOf(dirname(folder));
+}
