@@ -4,11 +4,14 @@ import { set } from "../control/paramBus.ts";
 import { openLineForTests } from "../core/openLineForTests.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
+import { fireCue } from "../engine/fireCue.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { relocate } from "../transport/jumps/relocate.ts";
+import "../engine/stopCue.ts";
+import "./buttons/handOverlays.ts";
 import "./image.ts";
 
 const FOLDER = ["10 last.png", "2 next.png", "1 first.png", "notes.txt"];
@@ -116,4 +119,23 @@ test("an index picks from the folder, also live", async () => {
   }
   updateCueElement(element, "osc(addr:/none)");
   expect(frame()).toBeNull();
+});
+
+test.each([
+  ["the way back to the start", () => relocate({ x: 0, cause: "rewind" })],
+  ["a stop cue", () => fireCue("stop()", { force: true })],
+])("what a button brings is seen in its place until %s", async (_, end) => {
+  await openScore(
+    `<rect data-velmora="button(label:'Moon', trigger:image(src:moon.png))" width="90" height="40"/>`,
+  );
+  const button = document.querySelector<HTMLElement>(".velmora-cue-button")!;
+  const isClear = () => button.classList.contains("is-seen-through");
+  for (const type of ["pointerdown", "pointerup"])
+    button.dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  await vi.waitFor(() => expect(inSight()).toBe("moon.png"));
+  expect(isClear()).toBe(false);
+  frame().querySelector("image")!.dispatchEvent(new Event("load"));
+  expect(isClear()).toBe(true);
+  end();
+  expect([frame(), isClear()]).toEqual([null, false]);
 });

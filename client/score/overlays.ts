@@ -1,4 +1,5 @@
 import { watchLayout } from "../core/frame.ts";
+import type { Scope } from "../core/scope.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { isInMotion } from "./motion.ts";
 import { screenMatrix } from "./svgCoords.ts";
@@ -79,6 +80,14 @@ export function layOver(element: Element, area: HTMLElement, options: OverlayOpt
     overlays = overlays.filter((other) => other !== overlay);
   });
   return scope.dispose;
+}
+
+/** Lets be seen what has been put in the element's place, beneath its button, until the scope ends. */
+export function seeThroughTo(element: Element, scope: Scope): void {
+  for (const { area } of overlays.filter((overlay) => overlay.element === element)) {
+    area.classList.add("is-seen-through");
+    scope.add(() => area.classList.remove("is-seen-through"));
+  }
 }
 
 /** An element has begun to move, with all that is in it. Found out a little later without this. */

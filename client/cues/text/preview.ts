@@ -3,6 +3,7 @@ import { scopeOf } from "../../state/cueScope.ts";
 import { fadeIn } from "./fades.ts";
 import { keepInPlace } from "./followElements.ts";
 import { suitGround } from "./ground.ts";
+import { isOwnText } from "./knownTexts.ts";
 import { loadContent } from "./loadContent.ts";
 import type { TextItem } from "./splitContent.ts";
 import { createScrollContainer, createTickerContainer, placeOverSelf } from "./textBoxes.ts";
@@ -13,10 +14,10 @@ const BOX_FADE_MS = 300;
 
 const previews = new Map<Element, Scope>();
 
-/** Lets a cue that holds be seen before it starts. */
+/** Lets a shape's cue that holds be seen before it starts. */
 export async function showPreview(params: TextCueParams, element: Element): Promise<void> {
   const { uid, mode, hold, fade } = params;
-  if (!hold || !mode) return;
+  if (!hold || !mode || !isOwnText(uid, element)) return;
   removePreview(element);
   const scope = scopeOf(element).child();
   previews.set(element, scope);

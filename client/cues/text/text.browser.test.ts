@@ -14,6 +14,7 @@ import { reachMoment } from "../../state/projectLife.ts";
 import { passageNow } from "../../transport/jumps/ownWay.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
+import "../../engine/stopCue.ts";
 import "./text.ts";
 
 const told = openLineForTests();
@@ -245,6 +246,19 @@ test.each(["self", "cue0"])(
     expect(seen()).toEqual(["a"]);
   },
 );
+
+test("words that a button has brought and that stay go as the run-through ends", async () => {
+  await draw("button(trigger:text(cycle:['a'], hold:true, dur:1))");
+  const ends = [() => relocate({ x: 0, cause: "rewind" }), () => fireCue("stop()", { force: true })];
+  for (const end of ends) {
+    fireCue("text(cycle:['a'], hold:true, dur:1)", { element: cueElement(), force: true, byClick: true });
+    await pass(2000);
+    expect(seen()).toEqual(["a"]);
+    end();
+    await pass(500);
+    expect(seen()).toEqual([]);
+  }
+});
 
 test.each([
   ["#fdfbf4", false],

@@ -12,7 +12,7 @@ import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
-import { type KnownText, knownTexts, rememberText } from "./knownTexts.ts";
+import { isOwnText, type KnownText, knownTexts, rememberText } from "./knownTexts.ts";
 import { placesOfContent } from "./loadContent.ts";
 import { showPreview } from "./preview.ts";
 import {
@@ -155,5 +155,9 @@ defineCue("cueText", {
       );
     return byClick ? asWish(parseTextParams(cue, element).uid, start) : start();
   },
-  stop: (uid) => (uid ? endText(uid) : stopAllCueTexts()),
+  stop(uid) {
+    if (uid) return endText(uid);
+    stopAllCueTexts();
+    for (const [name, { element }] of [...textRuns]) if (!isOwnText(name, element)) endText(name);
+  },
 });

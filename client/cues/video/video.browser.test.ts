@@ -188,6 +188,15 @@ test("a cue fired again starts its film anew, visible again after a fade, unless
   await vi.waitFor(() => expect(films().length).toBe(2));
 });
 
+test("another cue shows the film that still plays in a size and place of its own", async () => {
+  await begin("video(file:a, hold:60, w:64, h:36)");
+  const look = () => films().map(({ style }) => [style.width, style.left]);
+  const [[, before]] = look() as [[string, string]];
+  fireCue("video(file:a, hold:60, w:320, h:180, offsetX:200)", { element: document.querySelector("rect") });
+  const left = `${Number.parseFloat(before) + 200 - (320 - 64) / 2}px`;
+  await vi.waitFor(() => expect(look()).toEqual([["320px", left]]));
+});
+
 test("a film falls silent with all else, and is heard again after a mute, but not after a panic", async () => {
   const film = await begin("video(file:x, sound:1, hold:60)");
   setVelmoraMute(true);

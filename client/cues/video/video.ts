@@ -60,7 +60,7 @@ async function handleVideoCueFromAST(
   const address = await findVideo(params.file);
   if (owner.signal.aborted) return;
   const playing = findPlaying(params);
-  if (playing) {
+  if (playing && isInPlace(playing, params, cueElement)) {
     Object.assign(playing, { cue, element: cueElement, params, since });
     playing.turn.dispose();
     playing.turn = playing.scope.child();
@@ -68,6 +68,7 @@ async function handleVideoCueFromAST(
     endInTime(playing);
     return;
   }
+  playing?.scope.dispose();
   const uid = params.uid ?? `video-${Date.now()}-${Math.floor(Math.random() * 9999)}`;
   const video = makeVideo(uid, params);
   // First of all: a new file takes the speed back.
@@ -104,6 +105,22 @@ function findPlaying({ isNew, uid, key }: VideoParams): ShownVideo | undefined {
   if (isNew) return undefined;
   const named = uid === null ? undefined : shown.find(({ video }) => video.dataset["uid"] === uid);
   return named ?? shown.find(({ video }) => video.dataset["key"] === key);
+}
+
+const LOOKS = ["location", "width", "height", "offsetX", "offsetY", "follows", "isBehind", "fit"] as const;
+
+/** Whether the film stands already as another cue wants it. */
+function isInPlace(film: ShownVideo, params: VideoParams, element: Element | null): boolean {
+  return (
+    baseOf(film.params, film.element) === baseOf(params, element) &&
+    LOOKS.every((name) => film.params[name] === params[name])
+  );
+}
+
+/** What its place depends on. */
+function baseOf({ target, location, isFullscreen, isCentred }: VideoParams, element: Element | null) {
+  if (isFullscreen) return "screen";
+  return isCentred || location === "fixed" ? "centre" : (target ?? element);
 }
 
 function makeVideo(uid: string, params: VideoParams): HTMLVideoElement {
