@@ -37,6 +37,7 @@ if (!globalThis.__velmoraShellRestart) tellUseless();
 process.on("uncaughtException", (error) => console.error("[server] Unexpected:", error));
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, end);
 process.on("disconnect", end);
+if (process.connected === false) end();
 
 let ending: Promise<void> | undefined;
 

@@ -4,6 +4,8 @@ const ENDS = ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"];
 export async function endable(work) {
   const end = () => process.exit(1);
   for (const event of ENDS) process.on(event, end);
+  // Whoever began this may be gone before it listens.
+  if (process.connected === false) end();
   try {
     return await work();
   } finally {
