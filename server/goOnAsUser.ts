@@ -17,8 +17,13 @@ export function goOnAsUser(folders: readonly string[]): void {
   for (const folder of [...folders, join(home, ".npm")])
     if (folder !== home && isInside(home, folder) && existsSync(folder)) handOver(folder, { uid, gid });
   if (![appFolder, ...folders].every((folder) => ownerOf(folder) === uid)) return;
-  // Unknown to the types. Without his groups, a user has no MIDI devices.
-  (process as typeof process & { initgroups?(uid: number, gid: number): void }).initgroups?.(uid, gid);
+  try {
+    // Unknown to the types. Without their groups, users have no MIDI devices.
+    (process as typeof process & { initgroups?(uid: number, gid: number): void }).initgroups?.(uid, gid);
+  } catch {
+    // A container may know nobody by this number.
+    process.setgroups?.([gid]);
+  }
   process.setgid?.(gid);
   process.setuid?.(uid);
 }

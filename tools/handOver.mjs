@@ -2,10 +2,11 @@ import { spawnSync } from "node:child_process";
 import { statSync } from "node:fs";
 
 /**
- * @param {{ uid: number, gid: number }} [owner]
- *
  * Gives what an administrator has made in a folder to its owner: after one `sudo npm start`, nobody else could bring it up
  * to date.
+ *
+ * @param {string} folder
+ * @param {{ uid: number, gid: number }} owner
  */
 export function handOver(folder, owner = statSync(folder)) {
   const { uid, gid } = owner;
