@@ -11,9 +11,10 @@ import { isInside } from "./projects/projectPaths.ts";
  * the projects, it stays the administrator's.
  */
 export function goOnAsUser(folders: readonly string[]): void {
+  if (process.getuid?.() !== 0) return;
   const home = homedir();
-  const { uid, gid } = statSync(home);
-  if (process.getuid?.() !== 0 || uid === 0) return;
+  const { uid, gid } = statSync(home, { throwIfNoEntry: false }) ?? { uid: 0, gid: 0 };
+  if (uid === 0) return;
   for (const folder of [...folders, join(home, ".npm")])
     if (folder !== home && isInside(home, folder) && existsSync(folder)) handOver(folder, { uid, gid });
   if (![appFolder, ...folders].every((folder) => ownerOf(folder) === uid)) return;

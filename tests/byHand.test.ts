@@ -129,7 +129,7 @@ test("what a performer starts, ends and puts back on one screen happens on all",
   await expectAll([late, other, leader], { ...started, words: false });
 
   await click(late, "end");
-  const stopped = { pedal: false, chance: false, metro: false, wheel: false };
+  const stopped = { pedal: false, chance: false, metro: false, wheel: false, plate: false };
   await expectAll([late, other, leader], stopped);
   const last = await enter();
   await expectAll([last], { ...stopped, lamp: true });
