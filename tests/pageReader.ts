@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { WebSocket } from "ws";
+import { makeServerClock } from "../client/core/makeServerClock.ts";
 import { makePageTurner, type PagePlan, seedFor } from "../client/transport/pages/pageTurner.ts";
-import { makeServerClock } from "../client/transport/room/makeServerClock.ts";
 import { type AnyMessage, type MessageFields, writeMessage } from "../common/messages.ts";
 import { BEGINNING } from "../common/scoreEvent.ts";
 

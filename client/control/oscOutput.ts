@@ -1,9 +1,9 @@
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
-import { roomInstant } from "../core/answerRoom.ts";
 import { happening } from "../core/happening.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { onConnect, send } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
+import { serverClock } from "../core/serverClock.ts";
 import { identity, type RoomClient } from "../state/identity.ts";
 import { chooseForScreen, onPreference } from "../state/preferences.ts";
 import { transport } from "../state/transport.ts";
@@ -66,7 +66,11 @@ export function sendOSC(
 
 /** By this the room knows an event again that other pages tell as well. Notes for MIDI carry it, too. */
 export function thisMoment() {
-  return { at: roomInstant(), elapsedTime: transport.elapsedTime, event: happening().event ?? undefined };
+  return {
+    at: serverClock.roughlyNow(),
+    elapsedTime: transport.elapsedTime,
+    event: happening().event ?? undefined,
+  };
 }
 
 /** False while this page keeps silent towards outside software. */

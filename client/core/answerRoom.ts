@@ -1,5 +1,6 @@
 import { watchFrame } from "./frame.ts";
 import { onMessage, send } from "./room.ts";
+import { serverClock } from "./serverClock.ts";
 
 /**
  * Answers the "sync" messages, which come four times a second. A browser keeps the line of a frozen page open, so only
@@ -7,24 +8,15 @@ import { onMessage, send } from "./room.ts";
  * frame, when its cues have fired, and not while a hand holds the frames.
  */
 let unanswered: number | undefined;
-/** How far the server's clock is ahead of this page's, in ms, by the message that has come the quickest. */
-let ahead: number | undefined;
 let skippedAt: number | undefined;
-/** Two clocks drift apart by less than this from one message to the next, in ms. */
-const CLOCK_SLIP = 0.05;
-
-/** Now, in ms of the server's clock, to within the time that a quick message takes. */
-export function roomInstant(): number | undefined {
-  return ahead === undefined ? undefined : performance.now() + ahead;
-}
 
 /** What lies further ahead, in ms, was told by the clock of another server. */
 const AHEAD = 1000;
 
 /** Of two hands on one thing, the later one counts on all screens. Both instants are ms of the server's clock. */
 export function isOlder(said: number | null | undefined, known: number | undefined): boolean {
-  const now = roomInstant();
-  return typeof said === "number" && known !== undefined && said < known && known < (now ?? 0) + AHEAD;
+  const latest = (serverClock.roughlyNow() ?? 0) + AHEAD;
+  return typeof said === "number" && known !== undefined && said < known && known < latest;
 }
 
 /**
@@ -32,7 +24,7 @@ export function isOlder(said: number | null | undefined, known: number | undefin
  * page be heard with them.
  */
 export function noteSkip(): void {
-  skippedAt = roomInstant();
+  skippedAt = serverClock.roughlyNow();
 }
 
 function answer(): void {
@@ -43,9 +35,6 @@ function answer(): void {
 
 onMessage("sync", ({ at, isInitialSync }) => {
   unanswered = at;
-  const before = isInitialSync ? undefined : ahead;
   if (isInitialSync) skippedAt = undefined;
-  if (at === undefined) ahead = undefined;
-  else ahead = Math.max(at - performance.now(), (before ?? Number.NEGATIVE_INFINITY) - CLOCK_SLIP);
 });
 watchFrame("styles", answer);

@@ -1,10 +1,11 @@
 import { within01 } from "../../common/within01.ts";
 import { velocityChannels } from "../control/paramBinding.ts";
 import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
-import { isOlder, roomInstant } from "../core/answerRoom.ts";
+import { isOlder } from "../core/answerRoom.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { makeScope, type Scope } from "../core/scope.ts";
+import { serverClock } from "../core/serverClock.ts";
 import { storage } from "../core/storage.ts";
 import { keepUnheard } from "../core/unheard.ts";
 import { drawingScope, project } from "../state/project.ts";
@@ -296,7 +297,7 @@ function signalPlace({ carrier, dx, dy }: DragEntry): DragPlace {
 
 function sendPlace(entry: DragEntry): void {
   const { el, dx, dy } = entry;
-  entry.movedAt = roomInstant();
+  entry.movedAt = serverClock.roughlyNow();
   const place = { elementId: el.id, x: dx, y: dy, project: project.currentProject, at: entry.movedAt };
   unheard.add(entry, send("drag_position", place));
 }

@@ -1,9 +1,9 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { send } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
 import { waitsForHand } from "../course.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";

@@ -1,5 +1,6 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
 import { isSounding, stopOldestSound, stopSounds, togglePause } from "../../engine/sounds.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
@@ -9,7 +10,6 @@ import { answerTaps, type Instrument } from "../../sound/taps.ts";
 import { isMeantHere, targetClients } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { hereAt, roomNow } from "../../transport/room/roomNow.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { isEditing } from "../editMode.ts";
 import { executeTrigger } from "../triggers/playTrigger.ts";

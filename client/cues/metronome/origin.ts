@@ -1,10 +1,10 @@
+import { serverClock } from "../../core/serverClock.ts";
 import { scoreTimeOf } from "../../engine/meetingTime.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { transport } from "../../state/transport.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
 import { roomReaches } from "../../transport/room/roomClock.ts";
 import { roomNow, roomTimeOf } from "../../transport/room/roomNow.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 
 export interface Origin {
   /** Ms of the room's clock. */

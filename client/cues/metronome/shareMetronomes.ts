@@ -1,6 +1,7 @@
 import { leadership } from "../../animation/leadership.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { onPanic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
@@ -8,7 +9,6 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { hereAt } from "../../transport/room/roomNow.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 import type { RunningMetronome } from "./runningMetronome.ts";
 
 /** What a page must know to beat with the others. Instants of the room's clock. */

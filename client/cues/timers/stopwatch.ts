@@ -1,8 +1,8 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { performanceTime } from "../../transport/performanceTime.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 import { type RunningTime, readTime, runFrom } from "../../transport/runningTime.ts";
 
 type StopwatchAction = MessageFields<"stopwatch_control">["action"];

@@ -1,11 +1,11 @@
 import type { Message, MessageFields } from "../../../common/messages.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { comesFromOutside, onMessage } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { keepUnheard } from "../../core/unheard.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../../transport/room/roomNow.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 import { asOf, dueAt, tellRoom } from "../../transport/room/tellRoom.ts";
 import { getByKind } from "../items/itemEdits.ts";
 import type { PlayOptions, RecallOptions } from "./recallOptions.ts";

@@ -1,4 +1,5 @@
 import { isConnected, wordsOfRoom } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
 import { savedAt } from "../../files/savedAt.ts";
@@ -11,7 +12,6 @@ import { pageView } from "../../state/pageView.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { areHandsAtWork } from "../../ui/pressedPointers.ts";
 import { followFilesBeside } from "./filesBeside.ts";

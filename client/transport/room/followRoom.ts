@@ -4,6 +4,7 @@ import { isMet } from "../../../common/scoreEvent.ts";
 import { restartFrameTime } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry, rescaleScore } from "../../state/geometry.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
@@ -28,7 +29,6 @@ import { hearWordOf } from "../waking.ts";
 import { echoGuard, nameOfJump } from "./echoGuard.ts";
 import { awaitsReminder } from "./remindRoom.ts";
 import { hasBeenAlone, hearRoom, hearRoomMove, noteTogether, roomPosition } from "./roomClock.ts";
-import { serverClock } from "./serverClock.ts";
 import { asOf } from "./tellRoom.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;

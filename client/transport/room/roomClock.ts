@@ -1,8 +1,8 @@
 import { positionAt, scoreTimeAt } from "../../../common/scoreTime.ts";
 import { isTransportIsolated, onMessage } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { transport } from "../../state/transport.ts";
 import { scoreSpan } from "../jumps/relocate.ts";
-import { serverClock } from "./serverClock.ts";
 
 /** The room's last word on where it stands. Instants in ms of the page's clock. */
 interface RoomWord {

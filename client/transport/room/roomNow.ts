@@ -1,4 +1,4 @@
-import { serverClock } from "./serverClock.ts";
+import { serverClock } from "../../core/serverClock.ts";
 
 /** Ms of the clock that the whole room shares. While the line is down it goes on by this page's own. */
 export const roomNow = (): number => roomTimeOf(performance.now());

@@ -1,9 +1,9 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { during, happening, isOfItself } from "../../core/happening.ts";
 import { isTransportIsolated, send } from "../../core/room.ts";
+import { serverClock } from "../../core/serverClock.ts";
 import { passageNow } from "../jumps/ownWay.ts";
 import { ownTimeOf, roomNow } from "./roomNow.ts";
-import { serverClock } from "./serverClock.ts";
 
 type Move =
   | "play"
@@ -23,7 +23,7 @@ type Move =
 export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
   if (isNobodysWord()) return false;
   const now = serverClock.roughlyNow();
-  const at = now === null ? undefined : now - lateness();
+  const at = now === undefined ? undefined : now - lateness();
   const event = happening().event ?? undefined;
   return send(type, { at, passage: passageNow(), event, ...fields });
 }

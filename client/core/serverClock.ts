@@ -1,6 +1,6 @@
-import { publish } from "../../core/pageGlobals.ts";
-import { onConnect, onMessage, send } from "../../core/room.ts";
 import { makeServerClock } from "./makeServerClock.ts";
+import { publish } from "./pageGlobals.ts";
+import { onConnect, onMessage, send } from "./room.ts";
 
 const BURST_COUNT = 6;
 const BURST_GAP_MS = 150;
@@ -22,7 +22,7 @@ function startServerClock(): void {
  * it asks again once it is at rest.
  */
 export function settleServerClock(): void {
-  stopServerClock();
+  clearTimeout(nextPing);
   pingsSent = 0;
   ping();
 }
@@ -33,13 +33,9 @@ function ping(): void {
   nextPing = setTimeout(ping, pingsSent < BURST_COUNT ? BURST_GAP_MS : STEADY_GAP_MS);
 }
 
-function stopServerClock(): void {
-  clearTimeout(nextPing);
-}
-
 onConnect(startServerClock);
-onMessage("sync", ({ isInitialSync, at }) => {
-  if (isInitialSync && at !== undefined) serverClock.hearFirstWord(at);
+onMessage("sync", ({ at }) => {
+  if (at !== undefined) serverClock.hearWord(at);
 });
 onMessage("time_pong", (message) => serverClock.onTimePong(message));
 publish({ serverClock });

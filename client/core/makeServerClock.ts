@@ -1,4 +1,4 @@
-import { makeListeners } from "../../core/listeners.ts";
+import { makeListeners } from "./listeners.ts";
 
 /** One answered ping: its round trip and what it says of the server's clock, in ms. */
 interface ClockSample {
@@ -30,8 +30,8 @@ export function makeServerClock(now: () => number) {
   let samples: readonly ClockSample[] = [];
   /** What the room's clock is ahead of this page's, as last known. */
   let offset: number | null = null;
-  /** The same by the first word on a connection, which was under way for a while. */
-  let firstGuess: number | null = null;
+  /** The same at the least, by the server's last word, which was under way for a while. */
+  let atLeast = Number.NEGATIVE_INFINITY;
   let rtt: number | null = null;
   let transport: TransportAnchor | null = null;
   let pings = 0;
@@ -76,19 +76,22 @@ export function makeServerClock(now: () => number) {
     /** On a new connection, there may be another server. */
     restart(): void {
       samples = [];
-      firstGuess = null;
+      atLeast = Number.NEGATIVE_INFINITY;
       rtt = null;
     },
     /** The server has said on its own account what its clock shows. */
-    hearFirstWord(serverTime: number): void {
-      firstGuess = serverTime - now();
+    hearWord(serverTime: number): void {
+      atLeast = serverTime - now();
     },
     /** What the room's clock is ahead of this page's, also while the line is down; null before the first answer. */
     lastOffset: () => offset,
     /** Called when the clock counts from elsewhere, by how much. */
     onMoved: moves.add,
-    /** The server's time for whoever can't wait until it has answered. */
-    roughlyNow: () => serverNow() ?? (firstGuess === null ? null : now() + firstGuess),
+    /** The server's time for whoever can't wait until it has answered, as on a new line or after a sleep. */
+    roughlyNow(): number | undefined {
+      const ahead = Math.max(isReady() ? offset! : atLeast, atLeast);
+      return Number.isFinite(ahead) ? now() + ahead : undefined;
+    },
     countPing(): void {
       pings += 1;
     },

@@ -40,10 +40,18 @@ test("on a new line the clock goes on as it was, until another server's takes it
   const moves: number[] = [];
   clock.onMoved((ms) => moves.push(ms));
   clock.restart();
-  clock.hearFirstWord(60_010);
+  clock.hearWord(60_010);
   expect([clock.serverNow(), clock.roughlyNow(), clock.lastOffset()]).toEqual([null, 60_010, 5000]);
   clock.recordSample(0, 2, 60_001);
   clock.recordSample(0, 2, 60_011);
   expect([clock.serverNow(), clock.roughlyNow(), clock.lastOffset()]).toEqual([60_010, 60_010, 60_010]);
   expect(moves).toEqual([55_000]);
+});
+
+test("the server's own word shows at once that this page's clock has stood still", () => {
+  const clock = clockAfter([5000, 2]);
+  clock.hearWord(4990);
+  expect(clock.roughlyNow()).toBe(5000);
+  clock.hearWord(35_000);
+  expect(clock.roughlyNow()).toBe(35_000);
 });
