@@ -176,15 +176,8 @@ const ofProject = {
   },
   /** From a page that has just come. */
   anim_pos_request: {},
-  /** From a page that has just come, or has slept. */
-  metro_request: { project },
-  /** The metronomes that run on all pages, by uid. Instants of the server's clock. */
-  metro_sync: {
-    project,
-    /** There may be more. */
-    isPartial: v.optional(v.boolean()),
-    metronomes: v.record(name, v.object({ cue: text, origin: number, endsAt: v.nullish(number) })),
-  },
+  /** When the first beat was of the metronome that this event has begun, on the server's clock. */
+  metro_sync: { event, origin: number },
   /** `now`: when it was said, by the clock that `startedAt` was read from. */
   anim_state_snapshot: {
     animStateMap: v.optional(v.record(name, animationState)),

@@ -167,7 +167,6 @@ export function makeRelay(room: RoomParts): Relay {
       toOthers(arrival);
     }),
     anim_pos_request: toOthers,
-    metro_request: toOthers,
     metro_sync: toOthers,
     osc_toggle_sync: among((ensemble, arrival) => {
       ensemble.latecomers.toggleOsc(arrival);

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import type { Message } from "../../../common/messages.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
@@ -6,7 +7,6 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { handleStopCue } from "../../engine/stopCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
-import { panic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
@@ -23,6 +23,7 @@ afterEach(stopAllMetros);
 const sign = (cue: string) => `<rect id="sign" data-velmora="${cue}" x="100" y="40" width="20" height="20"/>`;
 const start = (text: string, element: Element | null) =>
   handleMetronomeCue(parseCueToAST(text) as CueOf<"cueMetronome">, element);
+const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
 const shown = (uid: string) => document.getElementById(`cue-metro-${uid}`);
 
 test("the playhead starts it, one for each uid, and it ends with its cue, its stop and the way back", async () => {
@@ -64,29 +65,39 @@ test.each([
 test("a page that has slept ends what has ended elsewhere, and takes up what has begun", async () => {
   await openScore(sign("metro(uid:a)"));
   play(90, 110);
-  const { key } = cueState.cues[0]!;
-  const hear = (metronomes: object, isPartial = false) =>
-    handleSocketMessage(JSON.stringify({ type: "metro_sync", project: "any", metronomes, isPartial }));
-  const isHere = () => shown("a") !== null;
-  hear({});
-  expect(isHere()).toBe(true);
-  relocate({ x: 500, cause: "room clock" });
-  expect(told.map(({ type }) => type)).toContain("metro_request");
-  hear({}, true);
-  expect(isHere()).toBe(true);
-  relocate({ x: 500, cause: "room clock" });
-  hear({});
-  expect(isHere()).toBe(false);
   vi.useFakeTimers({ toFake: ["performance"] });
-  const beats = { a: { cue: key, origin: 0 } };
-  hear(beats);
-  expect(isHere()).toBe(true);
-  // What a panic has silenced stays silent here.
-  panic();
-  relocate({ x: 500, cause: "room clock" });
-  hear(beats);
+  const wakeAndHear = (...cues: object[]) => {
+    vi.advanceTimersByTime(5000);
+    hear({ type: "sync" });
+    relocate({ x: 500, cause: "room clock" });
+    hear({ type: "standing_cues", project: "piece", cues });
+  };
+  const beats = { kind: "metro", uid: "a", element: "sign", cue: cueState.cues[0]!.ast, since: 0 };
+  wakeAndHear(beats);
+  expect(shown("a")).not.toBeNull();
+  wakeAndHear();
+  expect(shown("a")).toBeNull();
+  wakeAndHear(beats);
   vi.useRealTimers();
-  expect(isHere()).toBe(false);
+  expect(shown("a")).not.toBeNull();
+});
+
+test("pages that know the time less well beat with the one that leads", async () => {
+  await openScore(sign("metro()"));
+  const now = performance.now();
+  hear({ type: "time_pong", t0: now, serverNow: now });
+  play(90, 110);
+  project._projectLoaded = true;
+  const ask = () => {
+    told.length = 0;
+    hear({ type: "standing_request", project: "piece" });
+    const answer = () => told.find(({ type }) => type === "standing_cues") as Message<"standing_cues">;
+    return vi.waitFor(() => answer().cues[0]!, { timeout: 5000 });
+  };
+  const { event, since } = await ask();
+  hear({ type: "metro_sync", event: { ...event, cue: "another" }, origin: since + 70 });
+  hear({ type: "metro_sync", event, origin: since + 40 });
+  expect((await ask()).since).toBeCloseTo(since + 40);
 });
 
 test("`hold` ends its own start, and no later one", async () => {
@@ -114,7 +125,7 @@ test("a jump ends it only where its cue is still to come", async () => {
 test("nothing is seen of one whose time is over as a busy page hears of it", async () => {
   const svg = await openScore(sign("metro(hold:5)"));
   const { ast, element } = cueState.cues[0]!;
-  handleMetronomeCue(ast as CueOf<"cueMetronome">, element, { origin: 0, endsAt: 0 });
+  handleMetronomeCue(ast as CueOf<"cueMetronome">, element, -10_000);
   expect(svg.querySelector("#sign")!.classList).toHaveLength(0);
   expect(stopMetro("default")).toBe(false);
 });

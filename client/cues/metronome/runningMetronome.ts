@@ -5,6 +5,7 @@ import type { Scope } from "../../core/scope.ts";
 import { outputDelay } from "../../sound/audioClock.ts";
 import { identity } from "../../state/identity.ts";
 import { onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
+import type { Standing } from "../../transport/room/standing.ts";
 import {
   type Beats,
   beatFrom,
@@ -26,13 +27,14 @@ const TICK_MS = 25;
  * that need not click any more is seen and told also after that.
  */
 const LATE_CLICK_MS = 100;
+/** Nearer than this, two clocks cannot tell who is right. */
+const SAME_BEAT_MS = 3;
 /** Between two messages to outside software. */
 const LEAST_GAP_MS = 50;
 
 export interface MetronomeStart {
   readonly uid: string;
-  /** The cue's key, by which all pages know it; null for one that only this page has met. */
-  readonly cue: string | null;
+  readonly source: Pick<Standing, "cue" | "element" | "event">;
   readonly settings: MetronomeSettings;
   /** Ends with it. */
   readonly life: Scope;
@@ -41,8 +43,6 @@ export interface MetronomeStart {
   readonly origin: number;
   /** Beat 0 is on the audio clock already, among these. */
   readonly clicks?: Clicks | undefined;
-  /** Left out, it follows from `hold`. */
-  readonly endsAt?: number | null | undefined;
   /** It has been running on the other pages: where it stands is no event. */
   readonly isJoining: boolean;
   /** Called when its time is over. */
@@ -50,7 +50,10 @@ export interface MetronomeStart {
 }
 
 export class RunningMetronome {
-  endsAt: number | null;
+  readonly source: MetronomeStart["source"];
+  /** Another page has said where its beats are. */
+  isAgreed = false;
+  private endsAt: number | null;
   private beats: Beats;
   /** The first beat that has not been prepared. */
   private next: number;
@@ -63,23 +66,23 @@ export class RunningMetronome {
   private readonly leaveClock: () => void;
 
   constructor(start: MetronomeStart) {
-    const { uid, settings, origin, endsAt } = start;
+    const { uid, settings, origin, isJoining } = start;
     const { bpm, perBar, holdMs } = settings;
     const now = roomNow();
     const mayBeLate = settings.clicks && !start.clicks ? LATE_CLICK_MS : LATEST_MS;
     const isMet = now >= origin && now - origin < mayBeLate;
     this.start = start;
+    this.source = start.source;
     this.clicks = settings.clicks ? (start.clicks ?? makeClicks(uid)) : null;
     this.beats = { origin, period: 60_000 / bpm, perBar };
     this.next = isMet ? 0 : nextBeat(this.beats, now);
     // Counted from the beat that was met, so that all pages fall silent after the same one.
-    const held = holdMs > 0 ? (isMet ? origin : now) + holdMs : null;
-    this.endsAt = endsAt === undefined ? held : endsAt;
+    this.endsAt = holdMs > 0 ? (isMet || isJoining ? origin : now) + holdMs : null;
     this.leaveClock = onRoomClockMoved((ms) => {
       this.beats = { ...this.beats, origin: this.beats.origin + ms };
       if (this.endsAt !== null) this.endsAt += ms;
     });
-    const pulse = start.isJoining ? pulseAt(this.beats, now) : null;
+    const pulse = isJoining ? pulseAt(this.beats, now) : null;
     if (pulse) restoreSignal("metro", uid, pulse);
   }
 
@@ -88,16 +91,14 @@ export class RunningMetronome {
     this.tick();
   }
 
-  get cue(): string | null {
-    return this.start.cue;
-  }
-
   get origin(): number {
     return this.beats.origin;
   }
 
   /** Goes on with the beats of the others, from the next one on. */
   join(origin: number): void {
+    this.isAgreed = true;
+    if (Math.abs(origin - this.origin) < SAME_BEAT_MS) return;
     const last = timeOf(this.beats, beatFrom(this.beats, roomNow()) - 1);
     this.beats = { ...this.beats, origin };
     this.next = beatFrom(this.beats, last + this.beats.period / 2);

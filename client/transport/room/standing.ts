@@ -39,6 +39,8 @@ const PATIENCE_MS = 4000;
 const NEWCOMERS_TURN_MS = 2000;
 const SPREAD_MS = 200;
 const LOOK_AGAIN_MS = 500;
+/** The room speaks four times a second. */
+const LONGEST_SILENCE_MS = 1000;
 
 const kinds = new Map<string, Hands>();
 /** Until the room has answered. */
@@ -133,6 +135,8 @@ function endWhatIsGone(cues: readonly Told[]): void {
 
 onProject("playable", ask);
 onMessage("sync", () => {
+  // It has slept.
+  if (performance.now() - heardAt > LONGEST_SILENCE_MS) cutOffAt ??= heardAt;
   heardAt = performance.now();
 });
 onConnect(() => {

@@ -12,7 +12,6 @@ const LONG: Partial<Record<MessageType, number>> = {
   notation_cues_store: IN_ONE_GO.bytes,
   anim_pos_sync: SAID.ofWholeScore,
   standing_cues: SAID.ofWholeScore,
-  metro_sync: SAID.ofWholeScore,
   xy_preset_sync: SAID.ofWholeScore,
   o2p_preset_sync: SAID.ofWholeScore,
 };
