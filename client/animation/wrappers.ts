@@ -3,9 +3,9 @@ import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
 import { drawnBoxOf } from "../score/boxes/boxOf.ts";
 import { matrixBetween } from "../score/boxes/drawnMatrix.ts";
+import { carryDragged, ownDisplacementOf } from "../score/dragging.ts";
 import { DRAGGABLE } from "../score/dragToken.ts";
 import { holdsMotion, measureAtRest } from "../score/motion.ts";
-import { carryDragged, ownDisplacementOf } from "../score/preProcessDrag.ts";
 import { scopeOf } from "../state/cueScope.ts";
 
 /**

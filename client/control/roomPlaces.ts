@@ -1,5 +1,4 @@
 import type { Message, MessageFields } from "../../common/messages.ts";
-import { isOlder } from "../core/answerRoom.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { keepUnheard } from "../core/unheard.ts";
@@ -64,7 +63,7 @@ export function tellPlace(place: RoomPlace): void {
 
 function say(place: RoomPlace): void {
   notePlace(place);
-  if (isShared()) unheard.add(handleKey(place), send("pos_sync", place));
+  if (isShared()) unheard.add(handleKey(place), send("pos_sync", place), place.at);
 }
 
 /** Whether hands here move everybody's, and are moved by them. */
@@ -86,10 +85,8 @@ function takeUp(posSyncMap: Message<"pos_sync_snapshot">["posSyncMap"] = {}): vo
   if (!isShared()) return;
   for (const place of Object.entries(posSyncMap).flatMap(placesOf)) {
     knownToRoom?.add(handleKey(place));
-    const key = handleKey(place);
     // Others may have moved it since a hand here did, of which they could not hear.
-    const isOurs = unheard.has(key) && (places.get(key)?.at ?? 0) >= (place.at ?? 0);
-    if (!isOurs) take(place, true);
+    if (unheard.givesWay(handleKey(place), place.at)) take(place, true);
   }
 }
 
@@ -114,7 +111,7 @@ onConnect(() => {
 });
 onMessage("pos_sync", ({ type, ...place }) => {
   if (!isShared() || (place.kind === "xy" && !place.handleId)) return;
-  if (isOlder(place.at, places.get(handleKey(place))?.at ?? undefined)) return;
+  if (!unheard.givesWay(handleKey(place), place.at)) return;
   hands.tell(place);
   take(place, false);
 });

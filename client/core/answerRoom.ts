@@ -10,15 +10,6 @@ import { serverClock } from "./serverClock.ts";
 let unanswered: number | undefined;
 let skippedAt: number | undefined;
 
-/** What lies further ahead, in ms, was told by the clock of another server. */
-const AHEAD = 1000;
-
-/** Of two hands on one thing, the later one counts on all screens. Both instants are ms of the server's clock. */
-export function isOlder(said: number | null | undefined, known: number | undefined): boolean {
-  const latest = (serverClock.roughlyNow() ?? 0) + AHEAD;
-  return typeof said === "number" && known !== undefined && said < known && known < latest;
-}
-
 /**
  * To be called when this page plays on without firing the cues on its way, as after a sleep. The room then lets another
  * page be heard with them.

@@ -21,24 +21,34 @@ onConnect(() => {
  * again.
  */
 export function keepUnheard<Told>() {
-  /** When each was sent on the present line. */
-  const sentAt = new Map<Told, number | null>();
+  /** When each was sent on the present line, and when it was meant, in ms of the server's clock. */
+  const words = new Map<Told, { readonly sentAt: number | null; readonly at: number | undefined }>();
   onMessage("sync", () => {
-    if ([...sentAt.values()].some((at) => at !== null)) askRoom();
+    if ([...words.values()].some(({ sentAt }) => sentAt !== null)) askRoom();
   });
   onMessage("heard", ({ said }) => {
-    for (const [told, at] of sentAt) if (at !== null && at < said) sentAt.delete(told);
+    for (const [told, { sentAt }] of words) if (sentAt !== null && sentAt < said) words.delete(told);
   });
   onConnect(() => {
-    for (const told of sentAt.keys()) sentAt.set(told, null);
+    for (const [told, { at }] of words) words.set(told, { sentAt: null, at });
   });
   return {
     /** `isSent` is what `send` has answered. */
-    add: (told: Told, isSent: boolean) => void sentAt.set(told, isSent ? performance.now() : null),
-    has: (told: Told) => sentAt.has(told),
+    add: (told: Told, isSent: boolean, at?: number | null) =>
+      void words.set(told, { sentAt: isSent ? performance.now() : null, at: at ?? undefined }),
+    has: (told: Told) => words.has(told),
+    /**
+     * Another page has moved the same. Of two hands the later one counts on all screens: false where that is this page's. The
+     * room drops what comes to it too late, so only what it has yet to hear can be later.
+     */
+    givesWay(told: Told, at: number | null | undefined): boolean {
+      if ((at ?? Number.POSITIVE_INFINITY) < (words.get(told)?.at ?? 0)) return false;
+      words.delete(told);
+      return true;
+    },
     /** The room has other news of it, or need not hear of it any more. */
-    drop: (told: Told) => void sentAt.delete(told),
-    clear: () => sentAt.clear(),
-    all: (): readonly Told[] => [...sentAt.keys()],
+    drop: (told: Told) => void words.delete(told),
+    clear: () => words.clear(),
+    all: (): readonly Told[] => [...words.keys()],
   };
 }

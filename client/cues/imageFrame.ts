@@ -1,4 +1,4 @@
-import { addDragCompanion, drawnTransformOf } from "../score/preProcessDrag.ts";
+import { addDragCompanion, drawnTransformOf } from "../score/dragging.ts";
 import { noteProblem } from "../score/problems.ts";
 import { drawingScope } from "../state/project.ts";
 

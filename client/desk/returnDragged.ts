@@ -1,5 +1,5 @@
 import { send } from "../core/room.ts";
-import { handleDragPositionsReset, isAnythingDragged } from "../score/preProcessDrag.ts";
+import { handleDragPositionsReset, isAnythingDragged } from "../score/dragging.ts";
 import { project } from "../state/project.ts";
 import { askFirst } from "../ui/askFirst.ts";
 import { showNotice } from "../ui/noticeBar.ts";

@@ -6,7 +6,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
 import { assignCues } from "../../engine/scanCues.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
-import { preProcessDrag } from "../../score/preProcessDrag.ts";
+import { preProcessDrag } from "../../score/dragging.ts";
 import { cueState } from "../../state/cueState.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import "./handOverlays.ts";

@@ -1,5 +1,5 @@
 import { boxOf } from "../../score/boxes/boxOf.ts";
-import { ownDisplacementOf } from "../../score/preProcessDrag.ts";
+import { ownDisplacementOf } from "../../score/dragging.ts";
 
 /**
  * Top left corner of the element that carries a notation, in its parent's coordinates, where it was drawn. Its own

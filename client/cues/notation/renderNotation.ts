@@ -1,7 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { parseCueParams } from "../../engine/legacyCueText.ts";
 import type { CueOf, ParamsOf } from "../../parser/ast.ts";
-import { addDragCompanion, addDragHandle } from "../../score/preProcessDrag.ts";
+import { addDragCompanion, addDragHandle } from "../../score/dragging.ts";
 import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
 import {
   createNotation,

@@ -3,8 +3,8 @@ import { hideElement, showElement } from "../../animation/visibility/visibility.
 import { runFrame } from "../../core/frame.ts";
 import { makeScope } from "../../core/scope.ts";
 import { jump, openScore } from "../../engine/scoreForTests.ts";
+import { preProcessDrag } from "../../score/dragging.ts";
 import { tellMoved } from "../../score/movedElements.ts";
-import { preProcessDrag } from "../../score/preProcessDrag.ts";
 import { drawingScope, replaceDrawingScope } from "../../state/project.ts";
 import "./popupPanel.ts";
 

@@ -1,8 +1,8 @@
+import { drawWithTransform } from "../../score/dragging.ts";
 import { followIds } from "../../score/drawing/joinDrawing.ts";
 import { isHarmful } from "../../score/drawing/makeInert.ts";
 import { attributeAsReference } from "../../score/drawing/references.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
-import { drawWithTransform } from "../../score/preProcessDrag.ts";
 import type { AlteredAttribute, AlteredElement } from "./compareDrawings.ts";
 
 /**

@@ -1,8 +1,8 @@
+import { followDraggedId } from "../../score/dragging.ts";
 import { originalOf } from "../../score/drawing/portablePart.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
 import { rewriteInBlocks } from "../../score/macros/reuseBlocks.ts";
 import { isMember, writtenCue } from "../../score/macros/writtenCue.ts";
-import { followDraggedId } from "../../score/preProcessDrag.ts";
 import type { AlteredElement } from "./compareDrawings.ts";
 
 /**

@@ -1,4 +1,4 @@
-import { preProcessDrag } from "../preProcessDrag.ts";
+import { preProcessDrag } from "../dragging.ts";
 import { preloadUseFolders } from "./fragmentFolders.ts";
 import { propagate } from "./preProcessPropagate.ts";
 import { autoInjectUseBlocks } from "./preProcessReuse.ts";

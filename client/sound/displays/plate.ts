@@ -1,10 +1,10 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
+import { addDragHandle } from "../../score/dragging.ts";
 import { fineUnitIn } from "../../score/fineUnit.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
-import { addDragHandle } from "../../score/preProcessDrag.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
 import { isPaintedDark } from "../../ui/darkShapes.ts";
 import { svgElement } from "../../ui/svgElement.ts";

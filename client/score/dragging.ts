@@ -1,7 +1,6 @@
 import { within01 } from "../../common/within01.ts";
 import { velocityChannels } from "../control/paramBinding.ts";
 import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
-import { isOlder } from "../core/answerRoom.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { makeScope, type Scope } from "../core/scope.ts";
@@ -32,8 +31,6 @@ export interface DragEntry {
   /** Ends with the drawing, or when the element has left it. */
   readonly scope: Scope;
   settling?: ReturnType<typeof setTimeout>;
-  /** When a performer last moved it there, in ms of the server's clock. */
-  movedAt?: number | undefined;
 }
 
 export type DragPlace = { readonly x: number; readonly y: number };
@@ -173,9 +170,8 @@ export function handleDragSync(
   },
 ): void {
   const entry = registry.get(record.elementId);
-  if (!entry || entry === held || !isOpen(record.project) || isOlder(record.at, entry.movedAt)) return;
-  entry.movedAt = record.at ?? undefined;
-  unheard.drop(entry);
+  if (!entry || entry === held || !isOpen(record.project)) return;
+  if (!unheard.givesWay(entry, record.at)) return;
   // All screens tell where a shape with a new id stands.
   if (record.x === entry.dx && record.y === entry.dy) return;
   place(entry, record.x, record.y);
@@ -297,9 +293,9 @@ function signalPlace({ carrier, dx, dy }: DragEntry): DragPlace {
 
 function sendPlace(entry: DragEntry): void {
   const { el, dx, dy } = entry;
-  entry.movedAt = serverClock.roughlyNow();
-  const place = { elementId: el.id, x: dx, y: dy, project: project.currentProject, at: entry.movedAt };
-  unheard.add(entry, send("drag_position", place));
+  const at = serverClock.roughlyNow();
+  const place = { elementId: el.id, x: dx, y: dy, project: project.currentProject, at };
+  unheard.add(entry, send("drag_position", place), at);
 }
 
 function askRoom(): void {

@@ -10,7 +10,7 @@ import {
   handleDragPositionsResponse,
   handleDragSync,
   preProcessDrag,
-} from "./preProcessDrag.ts";
+} from "./dragging.ts";
 
 vi.mock("../core/room.ts", { spy: true });
 
