@@ -74,13 +74,17 @@ function isStillToCome(entry: CueEntry, playheadX = transport.playheadX): boolea
   return (edgesOf(entry, playheadX)?.leading ?? 0) > 0;
 }
 
-/**
- * Where the cue lies, seen from the playhead; null for one that the playhead never meets. What is still to come although it
- * begins where the playhead stands, as after a jump, lies a hair's breadth ahead.
- */
+/** Where the cue lies, seen from the playhead; null for one that the playhead never meets. */
 export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges | null {
   const place = places.get(entry);
-  if (!place) return null;
+  return place ? edgesOfSpan(place, playheadX, entry.ast) : null;
+}
+
+/**
+ * The same of all that the playhead meets. What is still to come although it begins where the playhead stands, as after a
+ * jump, lies a hair's breadth ahead.
+ */
+export function edgesOfSpan(place: WorldSpan, playheadX = transport.playheadX, cue?: CueAst): Edges {
   const start = distance(place.start, playheadX);
   const end = distance(place.end, playheadX);
   const [leading, trailing] = geometry.scrollReversed ? [-end, -start] : [start, end];
@@ -89,20 +93,19 @@ export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges
   // at its last one over.
   const [atStart, atEnd] = [playheadX <= 0, playheadX >= referenceWidth()];
   const isFirst = geometry.scrollReversed ? atEnd : atStart;
-  if (isFirst || (leading > -SAME_PLACE && isPassageFrom(playheadX, entry.ast)))
-    return { leading: NEXT, trailing };
+  if (isFirst || (leading > -SAME_PLACE && isPassageFrom(playheadX, cue))) return { leading: NEXT, trailing };
   return { leading, trailing: atStart || atEnd ? -NEXT : trailing };
 }
 /** World units. */
 const NEXT = 1e-6;
 
 /**
- * Whether a cue that begins exactly at this place belongs to what is played from there: the playhead has landed on it.
+ * Whether what begins exactly at this place belongs to what is played from there: the playhead has landed on it.
  * Where a performer wanted to go, nothing leads elsewhere at once.
  */
-function isPassageFrom(x: number, cue: CueAst): boolean {
+function isPassageFrom(x: number, cue?: CueAst): boolean {
   const cause = landedBy(x);
-  return cause !== null && (!CUE_KINDS[cue.type].leads || (cause === "cue" && !isJump(cue)));
+  return cause !== null && (!cue || !CUE_KINDS[cue.type].leads || (cause === "cue" && !isJump(cue)));
 }
 
 /** A jump that is drawn where a passage begins ends the one before it: whoever lands there would never play a note. */

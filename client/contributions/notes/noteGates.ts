@@ -1,16 +1,16 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { edgesOfSpan } from "../../engine/cuePlaces.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { landedBy } from "../../transport/jumps/landing.ts";
 import { hasPlayedHere, isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { beginBefore } from "../../transport/jumps/scoreStart.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { annotations } from "../annotations.ts";
 import { areContributionsShown } from "../showContributions.ts";
-import { type GateLook, type GateState, lookAtGate } from "../triggers/gateRules.ts";
+import { type GateState, lookAtGate } from "../triggers/gateRules.ts";
 import { executeTrigger, isPlaying, joinTrigger, stopTrigger } from "../triggers/playTrigger.ts";
 import { isScoreNote, type ScoreNote } from "./notePin.ts";
 import { getPinById, lengthOf } from "./notes.ts";
@@ -26,31 +26,19 @@ const states = new Map<string, GateState>();
 const begunAt = new Map<string, number>();
 
 function checkAnnotationPlayheadTriggers(): void {
-  const { suppressCueTriggers, _isTeleporting, playheadX, speedMultiplier } = transport;
-  const look = {
-    playhead: placeOfPlayhead(),
-    isReversed: geometry.scrollReversed,
-    hasLanded: landedBy(playheadX) !== null,
-    mayStart: !suppressCueTriggers && !_isTeleporting,
-  };
+  const { suppressCueTriggers, _isTeleporting, speedMultiplier } = transport;
+  const mayStart = !suppressCueTriggers && !_isTeleporting;
   const unitsPerSecond = (referenceWidth() / transport.duration) * 1000 * Math.abs(speedMultiplier);
-  for (const note of gated) attempt(note, () => checkNote(note, look, unitsPerSecond));
+  for (const note of gated) attempt(note, () => checkNote(note, mayStart, unitsPerSecond));
 }
 
-/** At the last edge of the score, it is behind all notes. */
-function placeOfPlayhead(): number {
-  const [end, beyond] = geometry.scrollReversed
-    ? [0, Number.NEGATIVE_INFINITY]
-    : [referenceWidth(), Number.POSITIVE_INFINITY];
-  return transport.playheadX === end ? beyond : transport.playheadX;
-}
-
-function checkNote(note: ScoreNote, look: GateLook, unitsPerSecond: number): void {
+function checkNote(note: ScoreNote, mayStart: boolean, unitsPerSecond: number): void {
   const { id, trigger } = note;
   const fadeOut = trigger?.playback?.fadeOut ?? 0;
-  const span = { start: startOf(note), length: lengthOf(note), fade: fadeOut * unitsPerSecond };
+  const start = startOf(note);
+  const edges = edgesOfSpan({ start, end: start + lengthOf(note) });
   const known = states.get(id);
-  const { state, act } = lookAtGate(known, span, look);
+  const { state, act } = lookAtGate(known, edges, { fade: fadeOut * unitsPerSecond, mayStart });
   states.set(id, state);
   if (act === "start") {
     begunAt.set(id, performance.now());
