@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
 import { openLineForTests } from "../core/openLineForTests.ts";
 import { handleSocketMessage } from "../core/room.ts";
+import { asMet, beginPassage } from "../transport/jumps/ownWay.ts";
 import { generate, padPresets, scenes } from "./controlXYPresets.ts";
 import { saveByKind } from "./items/itemEdits.ts";
 import { openItemsForTests } from "./items/openItemsForTests.ts";
@@ -81,6 +82,30 @@ test("what a hand takes stays with it, on whichever page, and the rest goes on",
   glide();
   await pass(2000);
   expect(both()).toEqual([1, 1]);
+});
+
+test("what all pages recall at a cue moves the pads once, whoever comes to it first", async () => {
+  const hear = (fields: object) => handleSocketMessage(JSON.stringify(fields));
+  hear({ type: "sync" });
+  const meet = () =>
+    asMet("cue", () => padPresets.recall("far", { dur: 2, ease: "linear", isEverybodys: true }), 500);
+  meet();
+  const [said] = recalls();
+  expect(said).toMatchObject({ event: { cue: "cue" }, own: false });
+  await pass(1000);
+  // It was on its way for long.
+  hear({ ...said, at: performance.now() });
+  await pass(1000);
+  expect(x()).toBe(1);
+  // In a loop, the score comes to it again.
+  padPresets.recall("near");
+  hear({ type: "sync" });
+  beginPassage();
+  hear({ ...said, event: { ...said!.event, count: said!.event!.count + 1 }, at: performance.now() });
+  meet();
+  await pass(2000);
+  expect(x()).toBe(1);
+  expect(recalls()).toHaveLength(2);
 });
 
 test("what others recall is followed from when they did, and not sent back", async () => {

@@ -1,8 +1,10 @@
 import type { Message } from "../../../common/messages.ts";
 import { notePlace } from "../../control/roomPlaces.ts";
+import { during, happening } from "../../core/happening.ts";
 import { onMessage } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { eventNow, isFirst } from "../../transport/jumps/ownWay.ts";
 import { hereAt, onRoomClockMoved, ownTimeOf, roomNow, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { asOf, dueAt, tellRoom } from "../../transport/room/tellRoom.ts";
 import { lastInHand } from "../hands.ts";
@@ -30,7 +32,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     gliding: () => [...tweens.running.keys()],
     recall({ preset: name, positions, dur, ease }, from) {
       const at = dueAt();
-      admitAndMove({ name, dur, ease, positions, own: true }, at, "here", from);
+      admitAndMove({ name, dur, ease, positions, own: true }, at, from);
       tellRecalled(name, dur);
       return target.rests(free(positions, ownTimeOf(at)));
     },
@@ -78,19 +80,19 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
       own: !isEverybodys,
     } as const;
     const at = dueAt();
-    if (!admitAndMove(said, at, "here") || _remote) return;
-    asOf(at, () => tellRoom(type, said));
+    during({ event: isEverybodys ? eventNow(name) : happening().event }, () => {
+      if (admitAndMove(said, at) && !_remote) asOf(at, () => tellRoom(type, said));
+    });
   }
 
   type Said = Pick<Message<"xy_preset_sync">, "name" | "dur" | "ease" | "positions" | "rests" | "own">;
 
-  /** Answers whether it is news. */
-  function admitAndMove(said: Said, at: number, by: "here" | "room", from?: Positions<Place>): boolean {
+  /** Answers whether it is news. What a cue does, every page does by itself. */
+  function admitAndMove(said: Said, at: number, from?: Positions<Place>): boolean {
     const { name, dur, ease, own = false } = said;
     const positions = readPositions(said.positions, target.readPlace);
-    const content = JSON.stringify([name, dur, ease, positions]);
-    const moved = order.admit({ content, at, own, from: by, uids: Object.keys(positions) });
-    if (!moved) return false;
+    if (!own && !isFirst(`${type} ${JSON.stringify([name, dur, ease, positions])}`)) return false;
+    const moved = order.admit(Object.keys(positions), at);
     const to = Object.fromEntries(Object.entries(positions).filter(([uid]) => moved.includes(uid)));
     noteAbsent(said.rests, Object.keys(to));
     move(to, { dur: dur ?? 0, ease, startTime: ownTimeOf(at), from });
@@ -139,7 +141,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
       const resting = Object.entries(stopped).filter(([uid]) => !tweens.running.has(uid));
       for (const [uid, places] of Object.entries(free(Object.fromEntries(resting), ownTimeOf(at))))
         target.apply(uid, places);
-    } else if (said.positions && admitAndMove(said, at, "room"))
+    } else if (said.positions && admitAndMove(said, at))
       console.log(`${label} Remote recall "${name}" ${dur ? `(tween ${dur}s)` : "(instant)"}`);
   }
 

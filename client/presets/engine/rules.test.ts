@@ -3,42 +3,13 @@ import { PATTERNS } from "../patterns.ts";
 import { makeRecallOrder } from "./recallOrder.ts";
 import { expandSteps, placeAfter, readSequence } from "./sequenceRules.ts";
 
-const recall = (content: string, from: "here" | "room", at: number, more = {}) => ({
-  content,
-  from,
-  at,
-  own: false,
-  uids: ["pad"],
-  ...more,
-});
-
-test.each([
-  ["what this page did itself is a copy", [recall("A", "here", 0), recall("A", "room", 5)], ["pad", null]],
-  ["so is what others were quicker to do", [recall("A", "room", 0), recall("A", "here", 5)], ["pad", null]],
-  [
-    "a loop comes back to the same preset each time",
-    [recall("A", "here", 0), recall("A", "room", 5), recall("A", "here", 100), recall("A", "room", 105)],
-    ["pad", null, "pad", null],
-  ],
-  [
-    "performers' hands are never copies of each other",
-    [
-      recall("A", "here", 0, { own: true }),
-      recall("B", "room", 5, { own: true }),
-      recall("A", "room", 9, { own: true }),
-    ],
-    ["pad", "pad", "pad"],
-  ],
-  ["a word that was held up comes too late", [recall("A", "here", 10), recall("B", "room", 0)], ["pad", ""]],
-  [
-    "but still moves what nobody has moved since",
-    [recall("A", "here", 10), recall("B", "room", 0, { uids: ["pad", "other"] })],
-    ["pad", "other"],
-  ],
-  ["a second later nothing is a copy", [recall("A", "here", 0), recall("A", "room", 1000)], ["pad", "pad"]],
-])("%s", (_, recalls, moved) => {
-  const order = makeRecallOrder();
-  expect(recalls.map((one) => order.admit(one)?.join() ?? null)).toEqual(moved);
+test("a recall that was held up on its way moves only what nobody has moved since", () => {
+  const { admit } = makeRecallOrder();
+  expect([admit(["pad"], 10), admit(["pad", "other"], 0), admit(["pad"], 20)]).toEqual([
+    ["pad"],
+    ["other"],
+    ["pad"],
+  ]);
 });
 
 test("a nested sequence plays in its place, and none enters itself", () => {
