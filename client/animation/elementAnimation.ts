@@ -104,7 +104,7 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
   };
   const start = () => {
     awaitStart(cfg);
-    if (!manners.delaysEachFiring) scheduleCueStart(cfg.start, () => begin(null), uid, scopeOf(element));
+    if (!manners.beginsAnew) scheduleCueStart(cfg.start, () => begin(null), uid, scopeOf(element));
     // By then its cue may have fired once more, and its last firing counts.
     else
       scheduleFurtherStart(cfg.start, () => animationOn(element, uid)?.cfg._start(), uid, scopeOf(element));
@@ -115,9 +115,9 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
   return { cfg, start };
 }
 
-function startsWithScore(trig: string, element: Element, { waitsOnPages }: Manners): boolean {
+function startsWithScore(trig: string, element: Element, { startsAsWritten }: Manners): boolean {
   if (trig === "auto") return true;
-  if (waitsOnPages || isObjectTrig(trig)) return false;
+  if (startsAsWritten || isObjectTrig(trig)) return false;
   // No playhead ever comes by on a page.
   return trig === "playhead" && !isOnScore(element);
 }

@@ -42,18 +42,14 @@ export interface Manners {
   readonly ignoresId?: true;
   /** Stands above its neighbours, where hands can reach it. */
   readonly isRaised?: true;
-  /** Looks from the beginning as it does once it runs. */
+  /** Looks from the beginning as it does once it runs. Where others only appear, its cue begins it anew. */
   readonly showsAtOnce?: true;
-  /** Its cue begins it anew where others only arm it, or let it appear. */
-  readonly beginsAnew?: "always" | "when it fades in";
+  /** Each firing of its cue begins it anew, after a delay of its own, where others are only armed or appear. */
+  readonly beginsAnew?: true;
   /** With this `trig:` its cue also starts what is armed, and performers only pause it. */
   readonly startsArmed?: string;
   /** A performer's hit is followed by its `tdelay:` as well. */
   readonly delaysHits?: true;
-  /** Each firing has a delay of its own, and starts it. */
-  readonly delaysEachFiring?: true;
-  /** With `trig:click` nothing but a click starts it; others start by their playhead as well. */
-  readonly startsByClickAlone?: true;
-  /** Waits for its playhead also where none comes by. */
-  readonly waitsOnPages?: true;
+  /** Nothing but its `trig:` starts it. Others also start by their cue, and on pages, where no playhead comes, by themselves. */
+  readonly startsAsWritten?: true;
 }

@@ -62,12 +62,12 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
     if (manners.isRaised && asked.isOwn && !before) raise(element);
     const { cfg, start } = prepareAnimation(behaviour, { ...asked, kind, plan, hasToggles });
     const entry = registerAnimation(element, plan.listedAs ?? kind, cfg, start);
-    const startsByClick = cfg.trig === "click" && (manners.startsByClickAlone || !cfg.startsWithScore);
+    const startsByClick = cfg.trig === "click" && (manners.startsAsWritten || !cfg.startsWithScore);
     if (startsByClick) startByClick(entry);
     // A page that joins late has started it where the room has it.
     if (cfg._anim) return;
     if (before) takeOver(cfg, before.cfg);
-    if (startsByClick && manners.startsByClickAlone) return;
+    if (startsByClick && manners.startsAsWritten) return;
     if (fromCueTrigger || cfg.startsWithScore) start();
   };
   const entryOf = (element: Element, cue: CueAst): AnimEntry | undefined =>
@@ -113,15 +113,16 @@ function inSingleSteps<Type extends MovingType>(args: ArgsOf<Type>): ArgsOf<Type
 }
 
 /** Its cue fires on an element that waits for a performer, or to appear. True when that is all there is to do. */
-function meetWaiting(entry: AnimEntry, { beginsAnew, startsArmed, startsByClickAlone }: Manners): boolean {
+function meetWaiting(entry: AnimEntry, manners: Manners): boolean {
   const { cfg } = entry;
+  const { beginsAnew, showsAtOnce } = manners;
   // A click has started it, which its cue cannot.
-  if (startsByClickAlone && cfg.trig === "click" && isAtWork(cfg)) return true;
+  if (manners.startsAsWritten && cfg.trig === "click" && isAtWork(cfg)) return true;
   // What performers have in hand is left to them.
-  if (cfg._armed ? beginsAnew === "always" && waitsForHand(cfg) : beginsAnew || !cfg._fadeIn) return false;
+  if (cfg._armed ? beginsAnew && waitsForHand(cfg) : beginsAnew || showsAtOnce || !cfg._fadeIn) return false;
   meetCue(entry);
   if (!cfg._armed && !isAtWork(cfg)) entry.startFn();
-  if (cfg._armState === "armed" && cfg.trig === startsArmed) obeyHand(entry, "hit");
+  if (cfg._armState === "armed" && cfg.trig === manners.startsArmed) obeyHand(entry, "hit");
   return true;
 }
 

@@ -8,9 +8,9 @@ import { edgesOf, refreshPlaces } from "./cuePlaces.ts";
 import { nameOfCue } from "./nameOfCue.ts";
 
 /**
- * The cues that begin where the playhead has landed, and have had their turn there: one of them has led it back, as a text
- * does at whose end its own passage starts, or pages that return to where the score has stood for them. They would do so for
- * ever, also in turns: `before` have led back here until now.
+ * A cue may lead back to the very place where it begins, as a text can once it is over. It must not fire there again, or the
+ * score would never get past it. Answers the cues at `x` that the playhead passes over: the one that has led there, those
+ * that did so just `before`, and, where the score stood still for it, all others there that hold or move the score.
  */
 export function cuesThatLedBack(
   { x, cause }: Relocation,

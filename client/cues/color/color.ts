@@ -8,7 +8,7 @@ import { passColours } from "./passColours.ts";
 
 /** `color(hue)` runs through the hues, `color([red, gold])` through its colours. */
 defineElementCue("cueColor", {
-  manners: { valueAt: "center", startsByClickAlone: true, waitsOnPages: true },
+  manners: { valueAt: "center", startsAsWritten: true },
   plan(args) {
     const values = args["vals"] ?? args["values"];
     const way = wayToColour(values);

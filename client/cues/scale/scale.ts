@@ -15,7 +15,6 @@ defineElementCue("cueScale", {
     valueAt: "bbox",
     ignoresId: true,
     showsAtOnce: true,
-    beginsAnew: "when it fades in",
     delaysHits: true,
   },
   plan(args, uid) {

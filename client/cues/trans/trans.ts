@@ -9,8 +9,7 @@ import { isScattered, waypointsIn } from "./waypoints.ts";
 defineElementCue("cueTrans", {
   manners: {
     label: { anchorMode: "center", color: "orange", sizeMode: "scale40", marksOsc: true },
-    beginsAnew: "always",
-    delaysEachFiring: true,
+    beginsAnew: true,
   },
   plan(args, uid) {
     const to = waypointsIn(args["to"]);
