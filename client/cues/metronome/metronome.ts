@@ -173,7 +173,8 @@ shareStanding("metro", {
     const isLater = isSameEvent(known?.source.event, event) === false && begun > known!.origin;
     if (!known || isLater) handleMetronomeCue(cue, element, begun);
   },
-  end: ({ uid }) => stopMetro(uid),
+  // What no event has begun starts with its page, which others need not have open.
+  end: ({ uid, event }) => void (event && stopMetro(uid)),
 });
 onMessage("metro_sync", ({ event, origin }) => {
   const known = [...metronomes.values()].find(({ source }) => isSameEvent(source.event, event));

@@ -135,7 +135,7 @@ function endWhatIsGone(cues: readonly Told[]): void {
 
 onProject("playable", ask);
 onMessage("sync", () => {
-  // It has slept.
+  // The page has slept.
   if (performance.now() - heardAt > LONGEST_SILENCE_MS) cutOffAt ??= heardAt;
   heardAt = performance.now();
 });
