@@ -8,8 +8,8 @@ import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
-import { passageNow } from "./jumps/ownWay.ts";
-import { hasJustGone, isChosen, type RelocateCause, relocate } from "./jumps/relocate.ts";
+import { leadByHand, passageNow } from "./jumps/ownWay.ts";
+import { type RelocateCause, relocate } from "./jumps/relocate.ts";
 import { startPosition } from "./jumps/scoreStart.ts";
 import { setMusicalPause, setPlaying } from "./playState.ts";
 import { echoGuard, nameOfJump } from "./room/echoGuard.ts";
@@ -67,10 +67,10 @@ function isAtEnd(): boolean {
 
 /** Back to the beginning, for everybody. */
 export function rewindToStart(): void {
-  const x = startPosition();
-  if (hasJustGone(x, "rewind")) return;
-  relocate({ x, cause: "rewind" });
-  announceJump({ elapsedTime: 0 });
+  leadByHand("start", () => {
+    relocate({ x: startPosition(), cause: "rewind" });
+    announceJump({ elapsedTime: 0 });
+  });
 }
 
 export function rewind(): void {
@@ -83,9 +83,10 @@ export function forward(): void {
 
 /** Moves this page and tells the room. */
 export function jumpTo(x: number, cause: RelocateCause, counted: CountedJump = {}): void {
-  if (isChosen(cause) && hasJustGone(x)) return;
-  relocate({ x, cause });
-  announceJump(cause === "cue" ? { source: "cue", ...counted } : {});
+  leadByHand(`${Math.round(x)}`, () => {
+    relocate({ x, cause });
+    announceJump(cause === "cue" ? { source: "cue", ...counted } : {});
+  });
 }
 
 /**

@@ -5,9 +5,11 @@ import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { whatFollows } from "../../engine/cueNext.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CuePause } from "../../parser/ast.ts";
+import { onPageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
+import { isOwnPageView } from "../../transport/pages/pages.ts";
 import { startPlayback } from "../../transport/playback.ts";
 import { onPlayState, type PlayCause, setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
@@ -132,6 +134,10 @@ export function pauseDismissClickHandler(): void {
 defineCue("cuePause", { fire: (cue, { element }) => handlePauseCue(cue, { cueElement: element }) });
 onPlayState((playing) => {
   if (playing) endPause();
+});
+onPageView(({ mode }) => {
+  // Nobody would see the score play on under the room's pages.
+  if (mode === "page" && !isOwnPageView()) endPause();
 });
 onRelocate(({ cause }) => {
   // Whoever goes elsewhere during a pause has chosen where the room plays on.

@@ -11,7 +11,7 @@ import { showNotice } from "../../ui/noticeBar.ts";
 import { pinShiftOf } from "../pins/cuePin.ts";
 import { type CountedJump, jumpTo } from "../playback.ts";
 import { justLedTo } from "./landing.ts";
-import { hasJustGone } from "./relocate.ts";
+import { leadByHand } from "./ownWay.ts";
 
 /** A place that performers step and jump to. */
 export interface NavPoint {
@@ -54,16 +54,20 @@ export const wayBetween = (from: number, to: number): number =>
   geometry.scrollReversed ? from - to : to - from;
 
 export function jumpToNextRehearsalMark(): void {
-  step(
-    (points, from) => points.find(({ x }) => from.every((place) => wayBetween(place, x) > STANDS_ON)),
-    "[NAV] Already past the last navigation point.",
+  leadByHand("on", () =>
+    step(
+      (points, from) => points.find(({ x }) => from.every((place) => wayBetween(place, x) > STANDS_ON)),
+      "[NAV] Already past the last navigation point.",
+    ),
   );
 }
 
 export function jumpToPreviousRehearsalMark(): void {
-  step(
-    (points, from) => points.findLast(({ x }) => from.every((place) => wayBetween(x, place) > STANDS_ON)),
-    "[NAV] Already before the first navigation point.",
+  leadByHand("back", () =>
+    step(
+      (points, from) => points.findLast(({ x }) => from.every((place) => wayBetween(x, place) > STANDS_ON)),
+      "[NAV] Already before the first navigation point.",
+    ),
   );
 }
 
@@ -74,8 +78,7 @@ function step(choose: Choose, atTheEnd: string): void {
   const { playheadX } = transport;
   const last = justLedTo();
   // Pressed again, it goes beyond the point to which it has led, though the music has left that a little.
-  const goesOn =
-    last !== null && !hasJustGone(last) && points.some(({ x }) => Math.abs(x - last) <= STANDS_ON);
+  const goesOn = last !== null && points.some(({ x }) => Math.abs(x - last) <= STANDS_ON);
   const point = (goesOn && choose(points, [playheadX, last])) || choose(points, [playheadX]);
   if (point) jumpTo(point.x, "mark");
   else if (points.length > 0) console.log(atTheEnd);

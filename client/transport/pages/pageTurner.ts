@@ -138,9 +138,6 @@ export function makePageTurner(stage: PageStage) {
     current: (): Readonly<PageRun> | null => run,
     /** When the last pages were over, in ms of the room's clock: that may be a while ago. */
     endedAt: () => lastEnd,
-    /** The schedule of the last pages that this device opened. */
-    lastShown: (): PageSchedule | null => lastShown,
-
     /** The screen goes to something else: the sequence ends without what was to follow it. */
     leave(): void {
       run = null;

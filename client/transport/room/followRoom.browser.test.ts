@@ -156,7 +156,8 @@ test("where another performer goes, the passage begins anew, however near that i
   during({ event }, () => leadsOn() && relocate({ x: 401, cause: "cue" }));
   hear({ ...jump, source: "cue", event });
   transport.playheadX = 407;
-  hear(jump);
+  const press = { ...passageNow(), cue: "400", isByHand: true, moment: performance.now(), device: "another" };
+  hear({ ...jump, event: press });
   // Pressed by then, the same mark is meant once.
   jumpTo(400, "mark");
   expect(jumps).toEqual(["cue to 401", "room jump to 400"]);
