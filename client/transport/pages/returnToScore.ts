@@ -48,14 +48,13 @@ function goBack({ local = false, score }: ReturnOptions): void {
   const leavesTransport = local || isOwnPageView();
   if (isPage && !isStandingStill()) score ??= "plays";
   if (!leavesTransport && isPage) broadcastViewNav({ kind: "return", score });
-  if (wish !== "stands") wish = score ?? wish;
+  if (!leavesTransport && wish !== "stands") wish = score ?? wish;
   leavePages();
   // Who reloads while the page fades comes back to the score.
   setPageInURL("");
   const goOn = () => {
     const next = wish;
     removePage();
-    if (leavesTransport) return;
     if (next === "stands") pausePlayback();
     else if (next === "plays") startPlayback();
   };
