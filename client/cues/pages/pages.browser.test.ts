@@ -128,7 +128,10 @@ test("the room's pages open here, and the playhead does not open them again", as
   tell(0);
   await shows("b");
   handleSocketMessage(JSON.stringify({ type: "view_nav", kind: "return" }));
+  // While the page fades, this screen may hear once more that none is on.
+  handleSocketMessage(JSON.stringify({ type: "room_pages", project: "piece", at: 20, page: null }));
   await shows(null);
+  expect(transport.isPlaying).toBe(true);
   tell(10);
   play(90, 105);
   expect(pageView.pageState.mode).toBe("scroll");

@@ -35,7 +35,8 @@ let wish: ReturnOptions["score"];
 
 /** Leaves the pages for the scrolling score, with the whole room unless told otherwise. */
 export function returnToScrollingScore(options: ReturnOptions = {}): void {
-  asViewBegan(() => leadByHand(`return ${options.score}`, () => goBack(options)));
+  const back = () => goBack(options);
+  asViewBegan(() => (options.local ? back() : leadByHand(`return ${options.score}`, back)));
 }
 
 function goBack({ local = false, score }: ReturnOptions): void {

@@ -11,8 +11,6 @@ const LONGEST_MS = 1000;
 export function makeEchoGuard(now: () => number) {
   let play: { readonly playing: boolean; readonly until: number } | null = null;
   let jumps: { readonly name: string; readonly until: number }[] = [];
-  /** The last jump that was answered. One that others have made as well is answered twice. */
-  let answered: string | null = null;
   /** Another performer's jump arrived while an own one was under way. */
   let overtaken = false;
 
@@ -38,11 +36,10 @@ export function makeEchoGuard(now: () => number) {
     judgeJump(name: string, isMade = false): "go there" | "own echo" {
       const place = waiting().findIndex((jump) => jump.name === name);
       if (place < 0) {
-        if (isMade || name === answered) return "own echo";
+        if (isMade) return "own echo";
         overtaken = true;
         return "go there";
       }
-      answered = name;
       // The server answers in order, so whatever was sent before this one is answered as well.
       jumps = jumps.slice(place + 1);
       // The room took the other performer's jump first: this page's own is the later word.
@@ -52,7 +49,6 @@ export function makeEchoGuard(now: () => number) {
     reset(): void {
       play = null;
       jumps = [];
-      answered = null;
       overtaken = false;
     },
   };
