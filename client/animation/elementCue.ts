@@ -1,3 +1,4 @@
+import { isBy } from "../core/happening.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import type { ArgsOf, CueAst, CueOf } from "../parser/ast.ts";
 import { lastOfEach } from "../parser/cueParameter.ts";
@@ -81,11 +82,11 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
       noteOwn(cue, element);
       return take(cue, element, false) ? "taken" : undefined;
     },
-    fire(cue, { element, byClick }) {
+    fire(cue, { element }) {
       take(cue, element, true);
       const entry = element && entryOf(element, cue);
       if (entry) noteFired(entry, cue);
-      if (byClick) leadership.take();
+      if (isBy("hand")) leadership.take();
     },
     unwind({ element, ast }) {
       const entry = entryOf(element, ast);

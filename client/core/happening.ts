@@ -7,17 +7,17 @@ import { makeContext } from "./context.ts";
  */
 export interface Happening {
   /**
-   * The page does it of itself, as its playhead comes to a cue, in contrast to what a hand does here. Elsewhere it happens
-   * by itself as well: on a device that goes its own way, it is nobody's word.
+   * Who has begun it: a performer's hand here, the score, which does so on every page by itself, or the others, who know of
+   * it. Null for a script and for signals.
    */
-  readonly isOfItself: boolean;
+  readonly by: "hand" | "score" | "others" | null;
   /** What has begun it on all screens; null for what this page alone has to do. */
   readonly event: ScoreEvent | null;
   /** When it was due, in ms of this page's clock, however late the page comes to it; null for the present. */
   readonly due: number | null;
 }
 
-const context = makeContext<Happening>({ isOfItself: false, event: null, due: null });
+const context = makeContext<Happening>({ by: null, event: null, due: null });
 
 export const happening = context.get;
 
@@ -31,18 +31,21 @@ export function asPart<Result>(part: string | number, act: () => Result): Result
   return during({ event: event && partOf(event, part) }, act);
 }
 
-export const isOfItself = (): boolean => happening().isOfItself;
+export const isBy = (who: Happening["by"]): boolean => happening().by === who;
 
-export const ofItself = <Result>(act: () => Result): Result => during({ isOfItself: true }, act);
+export const ofItself = <Result>(act: () => Result): Result => during({ by: "score" }, act);
+
+/** The others have done so: they need not hear of it. */
+export const asTold = <Result>(act: () => Result): Result => during({ by: "others" }, act);
 
 /** For what a hand ends here that has begun now: as much as that, it concerns the others. */
-export function asOfItself<Result>(act: () => Result): () => Result {
-  const was = isOfItself();
-  return () => during({ isOfItself: was }, act);
+export function asBegun<Result>(act: () => Result): () => Result {
+  const { by } = happening();
+  return () => during({ by }, act);
 }
 
 /**
- * For what follows later from what happens now: it is as much a hand's, and belongs to the same event. With `seconds`, it
+ * For what follows later from what happens now: the same has begun it, and it belongs to the same event. With `seconds`, it
  * also counts as due that much later; without, it has a moment of its own.
  */
 export function later<Args extends unknown[], Result>(

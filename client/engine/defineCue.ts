@@ -38,14 +38,10 @@ export interface FoundCue<Type extends CueType = CueType> {
 /** "taken" when something other than the playhead drives the cue from now on. */
 export type ScanAnswer = "taken" | undefined;
 
-/** How a cue was fired. */
+/** How a cue was fired; by whom, `happening()` knows. */
 export interface Firing {
   /** The element that carries the cue. */
   readonly element: Element | null;
-  /** The cue came from another client. */
-  readonly isRemote: boolean;
-  /** A performer's hand fired it, not the playhead. */
-  readonly byClick?: boolean;
   /** A page that this screen alone turns to: the room is neither told nor paused. */
   readonly isOwnView?: boolean;
   /** So many seconds ago it began for all others: a sound joins in where they are. */

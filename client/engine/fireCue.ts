@@ -1,5 +1,5 @@
 import { evaluateCondition } from "../control/conditions.ts";
-import { asPart, happening, later } from "../core/happening.ts";
+import { asPart, asTold, happening, isBy, later } from "../core/happening.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { runWithin } from "../core/runAfter.ts";
 import type { CueAst, CueCondition } from "../parser/ast.ts";
@@ -13,7 +13,7 @@ import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { asWish, byHand, isWayLeft, leadsOn } from "../transport/jumps/ownWay.ts";
+import { asWish, isWayLeft, leadsOn } from "../transport/jumps/ownWay.ts";
 import { hasSleptThrough, isStandstill } from "../transport/waking.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
@@ -34,10 +34,8 @@ export interface FireOptions extends Partial<Firing> {
  */
 export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknown {
   if (!isScoreView()) return undefined;
-  const { element = null, isRemote = false, byClick = false, isOwnView = false, missed } = options;
-  const { force = false } = options;
-  const firing: Firing = { element, isRemote, byClick, isOwnView, missed };
-  if (byClick && happening().event === null) return byHand(() => fireCue(cue, options));
+  const { element = null, isOwnView = false, missed, force = false } = options;
+  const firing: Firing = { element, isOwnView, missed };
   if (typeof cue !== "string") return fireTree(cue, { firing });
   const [text = "", ...others] = cuesIn(cue);
   if (others.length > 0) {
@@ -60,7 +58,8 @@ export function handleCueTrigger(
   force = false,
   element: Element | null = null,
 ): unknown {
-  return fireCue(isTree(cue) ? cue : String(cue ?? ""), { element, isRemote, force });
+  const fire = () => fireCue(isTree(cue) ? cue : String(cue ?? ""), { element, force });
+  return isRemote ? asTold(fire) : fire();
 }
 
 function isTree(cue: unknown): cue is CueAst {
@@ -128,7 +127,7 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   }
   const begin = () => {
     if (kind?.leads && !leadsOn()) return undefined;
-    if (firing.byClick) tellFiredByHand(cue, firing.element);
+    if (isBy("hand")) tellFiredByHand(cue, firing.element);
     const answer = dispatchCue(cue, firing);
     if (kind?.nests) triggerNestedCues(cue, firing.element);
     return answer;

@@ -1,4 +1,4 @@
-import { happening } from "../core/happening.ts";
+import { asTold, happening } from "../core/happening.ts";
 import { onMessage, send } from "../core/room.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
@@ -23,5 +23,5 @@ onMessage("cue_by_hand", ({ text, depth, element: name, at = null }) => {
   const element = name ? elementOfName(name) : null;
   const cue = cueAt({ text, depth });
   if (!isScoreView() || !cue || (name && !element)) return;
-  asOf(at, () => dispatchCue(cue, { element, isRemote: true }));
+  asOf(at, () => asTold(() => dispatchCue(cue, { element })));
 });

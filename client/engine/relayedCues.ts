@@ -1,11 +1,12 @@
 import type { Message } from "../../common/messages.ts";
+import { asTold } from "../core/happening.ts";
 import { onMessage } from "../core/room.ts";
 import { fireCue } from "./fireCue.ts";
 import { handleStopCue } from "./stopCue.ts";
 
 /** Another client has fired this cue. One that this page has fired itself since the last jump does not repeat. */
 function fireWithOthers({ cueId }: Message<"cueTriggered"> | Message<"audio_cue">): void {
-  fireCue(cueId, { isRemote: true });
+  asTold(() => fireCue(cueId));
 }
 
 onMessage("cueTriggered", fireWithOthers);

@@ -1,4 +1,5 @@
 import { isOver, type ScoreEvent, stepOf } from "../../common/scoreEvent.ts";
+import { isBy } from "../core/happening.ts";
 import type { Scope } from "../core/scope.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
@@ -35,16 +36,16 @@ export function hasNotBegun(cue: CueAst, element: Element | null): boolean {
 
 /** It was so on the others' screens, before this page came. */
 export function noteCalledOff(cue: CueAst, element: Element | null): void {
-  awaitCue(cue, { element, isRemote: true });
+  awaitCue(cue, { element });
   callOffCue(cue, element);
 }
 
 /** Lasts for as long as the cue is still to come. */
-export function awaitCue(cue: CueAst, { element, byClick: isByHand = false, missed = 0 }: Firing): Scope {
+export function awaitCue(cue: CueAst, { element, missed = 0 }: Firing): Scope {
   const scope = pieceScope().child();
   const since = performance.now() - missed * 1000;
   const event = eventNow(cue.type);
-  const now: Delayed = { cue, element, since, event, isByHand, scope, isOver: false };
+  const now: Delayed = { cue, element, since, event, isByHand: isBy("hand"), scope, isOver: false };
   forgetCalledOff((known) => isOf(known, cue, element));
   delayed.add(now);
   scope.add(() => now.isOver || delayed.delete(now));

@@ -2,6 +2,7 @@ import { cueUid } from "../engine/cueUid.ts";
 import { fireCue } from "../engine/fireCue.ts";
 import { isSounding, stopOldestSound, togglePause } from "../engine/sounds.ts";
 import { scopeOf } from "../state/cueScope.ts";
+import { byHand } from "../transport/jumps/ownWay.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { clickKindOf } from "./clickRules.ts";
 import { isJoinedByTouch } from "./joinSounds.ts";
@@ -32,7 +33,7 @@ function instrumentOf(element: Element): Instrument | null {
   const uid = cueUid(cue, element);
   const kind = clickKindOf(cue);
   const fade = writtenFadeOut(cue) ?? STOP_FADE;
-  const add = () => void fireCue(cue, { element, byClick: true });
+  const add = () => void byHand(() => fireCue(cue, { element }));
   return {
     kind,
     add,

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { isBy } from "../core/happening.ts";
 import { behaviourOf, defineCue } from "../engine/defineCue.ts";
 import { unregisterSingleCue, updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
@@ -32,7 +33,7 @@ for (const type of [
     prime,
     found,
     stop,
-    fire: (_cue, { byClick }) => log.push(byClick ? "click" : "playhead"),
+    fire: () => log.push(isBy("hand") ? "click" : "playhead"),
   });
 }
 

@@ -1,5 +1,5 @@
 import { noteRef } from "../../control/refs.ts";
-import { noteFiredByMotion } from "../../engine/cueRegistry.ts";
+import { ofItself } from "../../core/happening.ts";
 import type { FoundCue, ScanAnswer } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { onAnyCueFound } from "../../engine/scanHooks.ts";
@@ -30,8 +30,7 @@ export function awaitObject<Type extends CueType>(
     cueExpr: expression,
     resolve: () => velmoraAnimRegistry[source] ?? findElementByUid(source),
   });
-  noteFiredByMotion(element);
-  const fire = () => void fireCue(cue, { element, force: true });
+  const fire = () => void ofItself(() => fireCue(cue, { element, force: true }));
   registerProbeTarget(source, element, fire, { once: isSwitchedOn(cue, "once"), parts, cue: expression });
   return "taken";
 }

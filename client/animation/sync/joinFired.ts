@@ -1,3 +1,4 @@
+import { asTold } from "../../core/happening.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
 import { CUE_KINDS, type MovingType } from "../../parser/kinds/cueKinds.ts";
@@ -50,7 +51,7 @@ shareStanding("animation", {
     const [kind = ""] = CUE_KINDS[cue.type].words;
     const standing = { el: element, uid, kind, started: false, event, place: toPlace(place) };
     joinAt({ ...standing, state: state === "running" || state === "paused" ? state : "idle" }, () =>
-      dispatchCue(cue, { element, isRemote: true }),
+      asTold(() => dispatchCue(cue, { element })),
     );
   },
 });

@@ -6,6 +6,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { colorChanged, identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { forgetSavedToggles, readToggle, saveToggle } from "./savedToggles.ts";
@@ -151,7 +152,7 @@ function obey(onToggle: string, change: Parameters<typeof readOnToggle>[1]): voi
   if (order.type === "cue") {
     console.log("[toggleStates] Executing onToggle:", order.text);
     try {
-      fireCue(order.text, { force: true, byClick: true });
+      byHand(() => fireCue(order.text, { force: true }));
     } catch (error) {
       console.error("[toggleStates] onToggle error:", error);
     }

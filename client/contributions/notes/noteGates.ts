@@ -42,7 +42,7 @@ function checkNote(note: ScoreNote, mayStart: boolean, unitsPerSecond: number): 
   states.set(id, state);
   if (act === "start") {
     begunAt.set(id, performance.now());
-    executeTrigger(note, { light: labelOf(note), isEverybodys: note.scope === "shared" });
+    executeTrigger(note, { light: labelOf(note) });
   } else if (act === "fade") stopTrigger(note);
   else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
 }

@@ -1,4 +1,4 @@
-import { during, happening } from "../../core/happening.ts";
+import { during, happening, isBy } from "../../core/happening.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
@@ -9,7 +9,7 @@ import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { handleAudioPoolCue, type PoolHit, type SyncedHit } from "../../sound/pools/playPool.ts";
-import { eventNow } from "../../transport/jumps/ownWay.ts";
+import { byHand, eventNow } from "../../transport/jumps/ownWay.ts";
 import { asOwnCue } from "./ownCue.ts";
 import { showRunning } from "./showRunning.ts";
 import type { TriggerConfig } from "./triggerConfig.ts";
@@ -34,8 +34,6 @@ export interface Execution {
   readonly element?: Element | null;
   /** Another page has begun: the same is played here, and nothing stopped. */
   readonly theirs?: SyncedHit;
-  /** The playhead meets it on every page: each plays it by itself, and the room hears of it once. */
-  readonly isEverybodys?: boolean;
 }
 
 /**
@@ -49,8 +47,8 @@ export function executeTrigger(
   const { id, trigger, scope } = item;
   // Words that somebody has written for themselves are not for the others' screens.
   if (scope === "local" && happening().event === null)
-    return during({ event: eventNow(id) }, () => executeTrigger(item, execution));
-  const { light, element = null, theirs, isEverybodys = false } = execution;
+    return during({ by: "hand", event: eventNow(id) }, () => executeTrigger(item, execution));
+  const { light, element = null, theirs } = execution;
   const [text, ...others] = cuesIn(triggerCueText(item));
   if (!trigger || !text) {
     console.warn("[trigger] No source path configured:", id);
@@ -66,23 +64,30 @@ export function executeTrigger(
     stopSounds(uid, ending);
     return "stopped";
   }
-  const answer = play(cue, { element, isEverybodys, ...(theirs && { theirs }) });
-  for (const other of others) fireCue(other, { element, force: true, byClick: !theirs && !isEverybodys });
+  const answer = play(cue, element, theirs);
+  for (const other of others) fire(other, element, !theirs && !isBy("score"));
   if (light) void answer.then(() => showRunning(light, uid));
   return answer;
 }
 
 const NOTHING = Promise.resolve(null);
 
+/** Every page plays by itself what its playhead meets, and the room hears of it once. */
+function fire(cue: CueAst | string, element: Element | null, isTapped: boolean): unknown {
+  const act = () => fireCue(cue, { element, force: true });
+  return isTapped ? byHand(act) : act();
+}
+
 async function play(
   cue: CueAst,
-  { element = null, theirs, isEverybodys = false }: Omit<Execution, "light">,
+  element: Element | null,
+  theirs: SyncedHit | undefined,
 ): Promise<PoolHit | null> {
   const drawn = asPool(cue);
   const isSame = theirs?.syncedFile && drawn.type === "cueAudioPool" && shouldPlayOnThisClientDSL(drawn);
   const answer = await (isSame
     ? handleAudioPoolCue(drawn, element, theirs)
-    : fireCue(drawn, { element, byClick: !isEverybodys || CUE_KINDS[drawn.type].sounds }));
+    : fire(drawn, element, !isBy("score") || CUE_KINDS[drawn.type].sounds === true));
   return isHit(answer) ? answer : null;
 }
 

@@ -1,6 +1,7 @@
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { element } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { markToggle } from "./toggleIndicators.ts";
@@ -47,7 +48,7 @@ export function makeCueButton(shape: Element, { label, triggerAst, opt }: CueOf<
     scopeOf(shape).add(() => shape.classList.remove(PLACEHOLDER));
   }
 
-  const fire = () => void fireCue(triggerAst, { element: shape, byClick: true, force: true });
+  const fire = () => void byHand(() => fireCue(triggerAst, { element: shape, force: true }));
   watchPresses(button, scopeOf(shape), { click: fire });
   // From the keyboard comes a click without a pointer.
   button.addEventListener("click", ({ detail }) => detail === 0 && fire());

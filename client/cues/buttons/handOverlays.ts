@@ -9,6 +9,7 @@ import { layOver } from "../../score/overlays.ts";
 import { bindAudioCueGestures } from "../../sound/audioCueGestures.ts";
 import { soundStateOf } from "../../sound/soundState.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { element as makeElement } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { makeCueButton } from "./cueButton.ts";
@@ -75,7 +76,7 @@ function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null
   if (fired.length > 0) {
     watchPresses(area, scopeOf(element), {
       click() {
-        for (const cue of fired) fireCue(cue, { element, byClick: true, force: true });
+        for (const cue of fired) byHand(() => fireCue(cue, { element, force: true }));
       },
     });
   }

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import "../osc/oscCue.ts";
 import "./midiCue.ts";
@@ -13,7 +14,7 @@ test("the playhead plays a note for everybody, a hand one of this page alone, an
     `<rect x="100" width="50" height="20" data-velmora="midi(note:60, dur:0.05)"/>`,
   );
   play(90, 110);
-  fireCue("midi(note:64, dur:0.05)", { element: svg.querySelector("rect"), byClick: true, force: true });
+  byHand(() => fireCue("midi(note:64, dur:0.05)", { element: svg.querySelector("rect"), force: true }));
   const notes = () => told.filter(({ type }) => type === "midi_note");
   await vi.waitFor(() => expect(notes()).toHaveLength(4));
   expect(notes()).toMatchObject([

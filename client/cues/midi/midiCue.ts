@@ -1,4 +1,5 @@
 import { thisMoment } from "../../control/oscOutput.ts";
+import { isBy } from "../../core/happening.ts";
 import { send } from "../../core/room.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
@@ -9,6 +10,7 @@ import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
 import { sampleLook } from "../../score/visualSample.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { type MidiNote, readNote } from "./midiNote.ts";
 
@@ -16,7 +18,7 @@ import { type MidiNote, readNote } from "./midiNote.ts";
  * `midi(dur:0.5)` plays its element as a note, the higher it stands the higher. Every page plays what the playhead
  * fires, and the room lets one of them be heard; a click happens on one page alone.
  */
-function playNote(cue: CueOf<"cueMidi">, element: Element | null, byClick = false): void {
+function playNote(cue: CueOf<"cueMidi">, element: Element | null): void {
   if (!element) return;
   const frame = scoreWindowFor(element);
   const box = element.getBoundingClientRect();
@@ -26,7 +28,8 @@ function playNote(cue: CueOf<"cueMidi">, element: Element | null, byClick = fals
     console.warn("[midi] Not a note:", cue.args);
     return;
   }
-  const say = (what: MidiNote) => send("midi_note", { ...what, ...thisMoment(), own: byClick });
+  const own = isBy("hand");
+  const say = (what: MidiNote) => send("midi_note", { ...what, ...thisMoment(), own });
   console.log("[midi] →", note);
   say(note);
   emitCueComplete("midi", "midi");
@@ -42,9 +45,9 @@ defineCue("cueMidi", {
   /** `midi(…, trig:click)` plays on a click too. */
   found({ element, cue }) {
     if (readWord(cue, "trig") !== "click") return undefined;
-    const click = () => void fireCue(cue, { element, byClick: true });
+    const click = () => void byHand(() => fireCue(cue, { element }));
     watchPresses(element, scopeOf(element), { click });
     return undefined;
   },
-  fire: (cue, { element, byClick }) => playNote(cue, element, byClick),
+  fire: (cue, { element }) => playNote(cue, element),
 });

@@ -114,7 +114,7 @@ async function playSample(sample: NoteSample, { uid, staveIdx, index }: NotePayl
   const params = { src, uid: voice, amp, speed: typeof speed === "number" ? speed : 1, poly: 0 };
   const written = { src, uid: voice, amp, loop: 1, fadeIn: 0, fadeOut: 0, toggle: false };
   try {
-    await dispatchCue({ type: "cueAudio", ...written, params }, { element: null, isRemote: false });
+    await dispatchCue({ type: "cueAudio", ...written, params }, { element: null });
   } catch (error) {
     console.warn("[notation sample fire] handleAudioCue failed:", error);
   }

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { takeProblems } from "../../score/problems.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import "./oscCue.ts";
 
 const sent = vi.hoisted(() => [] as { addr: string; own: boolean }[]);
@@ -10,7 +11,7 @@ vi.mock("../../control/oscOutput.ts", () => ({ sendOSC: (message: (typeof sent)[
 test("what a hand plays is this page's own, what the playhead plays everybody's, and no element is needed", async () => {
   const svg = await openScore(`<rect x="100" width="50" height="20" data-velmora="osc(addr:bell)"/>`);
   play(90, 110);
-  fireCue("osc(addr:hand)", { element: svg.querySelector("rect"), byClick: true, force: true });
+  byHand(() => fireCue("osc(addr:hand)", { element: svg.querySelector("rect"), force: true }));
   fireCue("osc(addr:typed, pitch:midi(60), amp:0.8)", { force: true });
   expect(sent).toMatchObject([
     { addr: "bell", own: false },

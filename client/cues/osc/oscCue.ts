@@ -1,4 +1,5 @@
 import { sendOSC } from "../../control/oscOutput.ts";
+import { isBy } from "../../core/happening.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { holdNote, keepNote, noteEnded } from "../../engine/heldNotes.ts";
@@ -18,7 +19,7 @@ const ENDS_BY_ITSELF = 2;
  * Turns a drawn element into one OSC event: what is seen at this moment is what is sent. Every page sends what the
  * playhead fires, and one of them is heard; a click happens on one page alone, which is heard in any case.
  */
-function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byClick = false): void {
+function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null): void {
   if (!cue) {
     console.warn("[handleOscCue] Missing ast");
     return;
@@ -34,9 +35,10 @@ function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byCl
   const base = oscArguments(cue.args, seen.sample, seen.pixelArea, Math.random);
   const seconds = evaluate(written.get("dur"), Math.random) ?? 0;
   const gate = evaluate(written.get("gate"), Math.random);
+  const own = isBy("hand");
   const sendNote = (last: number[]) =>
     sendOSC(
-      { type: "osc_value", addr, args: [...base, ...last], timestamp: Date.now(), own: byClick },
+      { type: "osc_value", addr, args: [...base, ...last], timestamp: Date.now(), own },
       { immediate: true },
     );
 
@@ -124,6 +126,4 @@ function numberOf(value: OscValue | undefined): number {
   return typeof value === "number" ? value : 0;
 }
 
-defineCue("cueOsc", {
-  fire: (cue, { element, byClick }) => handleOscCue(cue, element, byClick),
-});
+defineCue("cueOsc", { fire: (cue, { element }) => handleOscCue(cue, element) });

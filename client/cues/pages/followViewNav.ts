@@ -1,4 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
+import { asTold } from "../../core/happening.ts";
 import { onMessage } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { isScoreView } from "../../state/view.ts";
@@ -20,7 +21,7 @@ function handleViewNav(message: Message<"view_nav">): void {
     case "nav": {
       // Pages tell what it does. A project's script may tell the whole.
       const cue = readNav(message);
-      if (cue) fireCue(cue, { isRemote: true, force: true });
+      if (cue) asTold(() => fireCue(cue, { force: true }));
       break;
     }
     case "return":

@@ -1,5 +1,5 @@
 import type { ScoreEvent } from "../../../common/scoreEvent.ts";
-import { asOfItself, during, happening } from "../../core/happening.ts";
+import { asBegun, during, happening } from "../../core/happening.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { whatFollows } from "../../engine/cueNext.ts";
@@ -58,7 +58,7 @@ export function handlePauseCue(
   const duration = (dur ?? 0) * 1000;
   setMusicalPause(true);
   follow(following);
-  skipRest = asOfItself(dismissPauseCountdown);
+  skipRest = asBegun(dismissPauseCountdown);
   setPlaying(false, "pause cue");
   drawingScope()?.add(endPause);
   if (!receivedFromServer && tellPause(duration, { id: cueElement?.id || null, count }))

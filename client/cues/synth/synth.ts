@@ -1,3 +1,4 @@
+import { isBy } from "../../core/happening.ts";
 import { writtenExtent } from "../../engine/cueRegion.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
@@ -27,6 +28,12 @@ defineCue("cueSynth", {
     });
     return undefined;
   },
-  fire: (cue, { element, byClick, missed }) =>
-    playSynth({ uid: cueUid(cue, element), params: lastOfEach(cue.args), element, byClick, missed }),
+  fire: (cue, { element, missed }) =>
+    playSynth({
+      uid: cueUid(cue, element),
+      params: lastOfEach(cue.args),
+      element,
+      isByHand: isBy("hand"),
+      missed,
+    }),
 });

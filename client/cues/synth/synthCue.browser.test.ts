@@ -6,6 +6,7 @@ import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { stopSounds } from "../../engine/sounds.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { panic } from "../../sound/panic.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import "../../sound/soundCues.ts";
 import "./synth.ts";
 import { activeSynthVoices } from "./synthVoices.ts";
@@ -23,7 +24,7 @@ async function draw(text: string, width = 50): Promise<Element> {
 }
 
 const click = (element: Element, text: string) =>
-  fireCue(`synth(${text})`, { element, byClick: true, force: true });
+  byHand(() => fireCue(`synth(${text})`, { element, force: true }));
 
 test.each([
   ["freq:440", 0],

@@ -24,7 +24,7 @@ export interface SynthOrder {
   /** What carries the cue, and shows its sound. */
   readonly element: Element | null;
   /** A performer's hand fired it, not the playhead. */
-  readonly byClick?: boolean | undefined;
+  readonly isByHand?: boolean | undefined;
   /** Seconds since it has begun for all others: it joins in there. */
   readonly missed?: number | undefined;
 }
@@ -42,10 +42,10 @@ export async function playSynth(order: SynthOrder): Promise<SynthVoice | null> {
 }
 
 function answer(order: SynthOrder): SynthVoice | null {
-  const { uid, params, element, byClick } = order;
+  const { uid, params, element, isByHand } = order;
   const most = Math.floor(drawNumber(params["poly"]) ?? 0);
   const voices = voicesOf(uid);
-  if (byClick && voices.length > 0) {
+  if (isByHand && voices.length > 0) {
     if (toggles(params)) {
       for (const voice of voices) voice.stop();
       return null;
@@ -64,10 +64,10 @@ function answer(order: SynthOrder): SynthVoice | null {
   return start(uid, order);
 }
 
-function start(key: string, { uid, params, element, byClick, missed = 0 }: SynthOrder): SynthVoice {
+function start(key: string, { uid, params, element, isByHand, missed = 0 }: SynthOrder): SynthVoice {
   const voice = new SynthVoice({ uid: key, cueUid: uid, params, element, output: getBus("synth") });
   activeSynthVoices.set(key, voice);
-  voice.start(element && !byClick && !missed ? meetingTimeOf(element) : null, missed);
+  voice.start(element && !isByHand && !missed ? meetingTimeOf(element) : null, missed);
   return voice;
 }
 

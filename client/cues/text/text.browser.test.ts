@@ -11,7 +11,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { endView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { passageNow } from "../../transport/jumps/ownWay.ts";
+import { byHand, passageNow } from "../../transport/jumps/ownWay.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import "../../engine/stopCue.ts";
@@ -251,7 +251,7 @@ test("words that a button has brought and that stay go as the run-through ends",
   await draw("button(trigger:text(cycle:['a'], hold:true, dur:1))");
   const ends = [() => relocate({ x: 0, cause: "rewind" }), () => fireCue("stop()", { force: true })];
   for (const end of ends) {
-    fireCue("text(cycle:['a'], hold:true, dur:1)", { element: cueElement(), force: true, byClick: true });
+    byHand(() => fireCue("text(cycle:['a'], hold:true, dur:1)", { element: cueElement(), force: true }));
     await pass(2000);
     expect(seen()).toEqual(["a"]);
     end();

@@ -1,4 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
+import { isBy } from "../../core/happening.ts";
 import { onMessage } from "../../core/room.ts";
 import { defineCue, type FoundCue, type ScanAnswer } from "../../engine/defineCue.ts";
 import { isCueOf } from "../../parser/nodes.ts";
@@ -7,7 +8,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { asWish, isJustWished } from "../../transport/jumps/ownWay.ts";
+import { asWish, byHand, isJustWished } from "../../transport/jumps/ownWay.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
@@ -43,7 +44,7 @@ function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
   switch (params.trig) {
     case "click":
       watchPresses(element, scopeOf(element), {
-        click: () => void handleCueTextFromAST(cue, element, "a performer here"),
+        click: () => void byHand(() => handleCueTextFromAST(cue, element, "this screen"), params.uid),
       });
       return "taken";
     case "toggle":
@@ -89,7 +90,7 @@ function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams):
       const run = textRuns.get(uid);
       const isOn = isTextRunning(uid) && run?.element === element;
       if (isOn && isJustWished(run.event, uid)) return;
-      if (!isOn) void handleCueTextFromAST(cue, element, "a performer here", uid);
+      if (!isOn) void byHand(() => handleCueTextFromAST(cue, element, "this screen", uid), uid);
       else {
         endTextByHand(uid);
         void showPreview(params, element);
@@ -145,15 +146,11 @@ defineCue("cueText", {
   readsDrawing: true,
   found: takeUp,
   shows: (cue) => [placesOfContent(parseTextParams(cue, null))],
-  fire(cue, { element, isRemote, byClick }) {
-    const by = byClick ? "a performer here" : "this screen";
+  fire(cue, { element }) {
+    const by = follows(cue, element) ? "the text before it" : "this screen";
     const start = () =>
-      handleCueTextFromAST(
-        cue,
-        element,
-        isRemote ? { ...NO_CHOICE, isByHand: true } : follows(cue, element) ? "the text before it" : by,
-      );
-    return byClick ? asWish(parseTextParams(cue, element).uid, start) : start();
+      handleCueTextFromAST(cue, element, isBy("others") ? { ...NO_CHOICE, isByHand: true } : by);
+    return isBy("hand") ? asWish(parseTextParams(cue, element).uid, start) : start();
   },
   stop(uid) {
     if (uid) return endText(uid);

@@ -1,7 +1,7 @@
 import { publishSignal, restoreSignal } from "../../control/publishSignal.ts";
 import { watchFrame } from "../../core/frame.ts";
+import { asTold, isBy } from "../../core/happening.ts";
 import { onMessage, send } from "../../core/room.ts";
-import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { cueTextOf } from "../../engine/cueText.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
@@ -29,21 +29,11 @@ import { onBoxesDismissed, removeTimerBox, timerBox } from "./timerBoxes.ts";
 const running = new Map<string, number>();
 const triggers = new Map<string, () => void>();
 
-export interface StopwatchOptions {
-  /** The other devices start it as well. */
-  readonly fromRemote?: boolean;
-  /** Ms since the others have done so. */
-  readonly missed?: number;
-}
-
 /** All screens turn the room's pages within this time; the countdown of who comes later runs already, or is over. */
 const TURN_MS = 2000;
 
-function handleStopwatchCue(
-  cue: CueAst,
-  element: Element | null,
-  { fromRemote = false, missed = 0 }: StopwatchOptions = {},
-): void {
+/** `missed`: ms since the others have started it. */
+function handleStopwatchCue(cue: CueAst, element: Element | null, missed = 0): void {
   const uid = nameOf(cue, element);
   const seconds = Number(cueParameter(cue, "dur"));
   const next = cueParameter(cue, "next");
@@ -54,7 +44,8 @@ function handleStopwatchCue(
   timerBox(uid);
   // The seconds change at the same moment on all screens.
   running.set(uid, (element && meetingTimeOf(element)) ?? performance.now() - missed);
-  const elementId = !fromRemote && element && nameForAll(element);
+  // What a hand has fired, the engine has told the others.
+  const elementId = isBy(null) && element && nameForAll(element);
   if (elementId) send("stopwatch_start", { elementId });
 }
 
@@ -66,7 +57,7 @@ function startFrom(name: string): void {
     try {
       const cue = parseCueToAST(expression);
       const stopwatch = cue?.type === "cueUi" || cue?.type === "cueButton" ? cue.triggerAst : cue;
-      if (stopwatch?.type === "cueStopwatch") handleStopwatchCue(stopwatch, element, { fromRemote: true });
+      if (stopwatch?.type === "cueStopwatch") handleStopwatchCue(stopwatch, element);
     } catch (error) {
       console.error("[socket] stopwatch_start parse error:", error);
     }
@@ -81,7 +72,7 @@ defineCue("cueStopwatch", {
   found(found) {
     const { element, cue } = found;
     whileItStands(found, (scope) => scope.add(() => end(nameOf(cue, element))));
-    const start = (missed = 0) => handleStopwatchCue(cue, element, { fromRemote: true, missed });
+    const start = (missed = 0) => asTold(() => handleStopwatchCue(cue, element, missed));
     const { id } = element;
     if (id) {
       triggers.set(id, () => start());
@@ -93,13 +84,9 @@ defineCue("cueStopwatch", {
     start(pages ? Math.max(0, roomNow() - pages.timeline.beginOf(pages.turned)) : 0);
     return "taken";
   },
-  fire(cue, firing) {
-    // What a hand has fired, the engine has told the others.
-    const isKnown = firing.isRemote || firing.byClick === true || isFiredByAll(firing);
-    handleStopwatchCue(cue, firing.element, { fromRemote: isKnown });
-  },
+  fire: (cue, { element }) => handleStopwatchCue(cue, element),
 });
-onMessage("stopwatch_start", ({ elementId }) => startFrom(elementId));
+onMessage("stopwatch_start", ({ elementId }) => asTold(() => startFrom(elementId)));
 onMessage("cue_triggered", ({ cueId }) => {
   const fire = triggers.get(cueId);
   if (!fire) return;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { showElement } from "../../animation/visibility/visibility.ts";
 import { set } from "../../control/paramBus.ts";
+import { isBy } from "../../core/happening.ts";
 import { makeScope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
@@ -8,6 +9,7 @@ import { unregisterSingleCue, updateCueElement } from "../../engine/registerCue.
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { setPadPresets } from "../../state/padPresets.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import "../rotate/rotate.ts";
 import "./ui.ts";
 
@@ -93,11 +95,11 @@ test("a score says how it opens, and fires nothing by that", async () => {
 });
 
 test("what a press on a button fires is known to come from this page alone", () => {
-  const byHand: unknown[] = [];
-  defineCue("cueOsc", { fire: (_, { byClick }) => byHand.push(byClick) });
+  const fired: unknown[] = [];
+  defineCue("cueOsc", { fire: () => fired.push(isBy("hand")) });
   const element = document.querySelector("#shape");
-  fireCue("ui(click:1, trigger:osc(addr:bell))", { element, byClick: true, force: true });
-  expect(byHand).toEqual([true]);
+  byHand(() => fireCue("ui(click:1, trigger:osc(addr:bell))", { element, force: true }));
+  expect(fired).toEqual([true]);
 });
 
 /** As a save does it, on every screen. */
@@ -167,7 +169,7 @@ test("what a button has hidden is there again once no cue could bring it back", 
   const svg = await openScore(
     `<rect id="panel" width="50" height="50"/>${carrier("one", 700, cue)}${carrier("other", 800, cue)}`,
   );
-  fireCue(cue, { element: svg.querySelector("#one"), byClick: true, force: true });
+  byHand(() => fireCue(cue, { element: svg.querySelector("#one"), force: true }));
   await rewrite("one", "osc(addr:bell)");
   expect(seen("panel")).toBe(false);
   await rewrite("other", "");

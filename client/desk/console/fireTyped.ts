@@ -8,6 +8,7 @@ import { cueParameter } from "../../parser/cueParameter.ts";
 import { CUE_KINDS, type MovingType } from "../../parser/kinds/cueKinds.ts";
 import { movesElement } from "../../parser/nodes.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 
 /** What goes to outside software: the room drops what only one page tells, unless that was done by hand. */
 const TOLD_OUTSIDE: ReadonlySet<CueAst["type"] | undefined> = new Set(["cueOsc", "cueMidi"]);
@@ -16,8 +17,10 @@ const TOLD_OUTSIDE: ReadonlySet<CueAst["type"] | undefined> = new Set(["cueOsc",
 export function fireTyped(expression: string, element: Element | null, where: "here" | "everywhere"): void {
   for (const cue of cuesIn(expression)) {
     const tree = parseCueToAST(cue);
-    const byClick = where === "here" && TOLD_OUTSIDE.has(tree?.type);
-    fireCue((tree && element && inPlaceOf(tree, element)) ?? cue, { force: true, element, byClick });
+    const fire = () =>
+      fireCue((tree && element && inPlaceOf(tree, element)) ?? cue, { force: true, element });
+    if (where === "here" && TOLD_OUTSIDE.has(tree?.type)) byHand(fire);
+    else fire();
   }
 }
 

@@ -1,6 +1,7 @@
 import { cueTextOf } from "../../engine/cueText.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { readCues } from "../../engine/scanCues.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { perform } from "../actions/action.ts";
 import { TRANSPORT } from "../actions/transport.ts";
 import { pressKeyOf } from "../keys/globalKeys.ts";
@@ -32,8 +33,8 @@ function fireCuesOf(id: string): void {
   const name = CSS.escape(id);
   const element = document.querySelector(`#singlePage-content #${name}, #scoreContainer #${name}`);
   const text = element && cueTextOf(element);
-  if (!element || !text) fireCue(id, { force: true, byClick: true });
+  if (!element || !text) byHand(() => fireCue(id, { force: true }));
   else
     for (const { cue } of readCues(element, text, "midi"))
-      fireCue(cue, { element, force: true, byClick: true });
+      byHand(() => fireCue(cue, { element, force: true }));
 }

@@ -100,7 +100,7 @@ test("a pedal fires the cue of an element, and one of its own channel goes befor
   press(64, 2);
   const bell = document.getElementById("bell");
   expect(vi.mocked(fireCue).mock.calls).toEqual([
-    [expect.objectContaining({ type: "cueOsc" }), { element: bell, force: true, byClick: true }],
-    ["osc(addr:two)", { force: true, byClick: true }],
+    [expect.objectContaining({ type: "cueOsc" }), { element: bell, force: true }],
+    ["osc(addr:two)", { force: true }],
   ]);
 });

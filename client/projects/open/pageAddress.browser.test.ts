@@ -9,11 +9,9 @@ const opened: unknown[] = [];
 const returnToScore = vi.fn();
 registerReturnToScore(returnToScore);
 defineCue("cuePage", {
-  fire({ pattern }, { isOwnView, isRemote }) {
+  fire({ pattern }, { isOwnView }) {
     opened.push(pattern?.type === "Literal" && pattern.value);
-    shown.push(
-      `${new URL(location.href).searchParams.get("page")} ${isOwnView && !isRemote ? "alone" : "with the room"}`,
-    );
+    shown.push(`${new URL(location.href).searchParams.get("page")} ${isOwnView ? "alone" : "with the room"}`);
   },
 });
 vi.spyOn(console, "warn").mockImplementation(() => {});

@@ -55,7 +55,7 @@ export interface VoiceOrder {
   readonly element: Element | null;
   readonly request: AudioRequest;
   /** A performer's hand fired it here. */
-  readonly byClick?: boolean;
+  readonly isByHand?: boolean;
   /** Seconds since it has begun for all others. */
   readonly missed?: number;
   /** When it has begun for all, in ms of the page's clock; null for what only this page plays. */

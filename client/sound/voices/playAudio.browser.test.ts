@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { ofItself } from "../../core/happening.ts";
 import { stopSounds, togglePause } from "../../engine/sounds.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { audioBufferCache, forgetAudioFile } from "../buffers/audioFiles.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { setVelmoraMute } from "../mute.ts";
@@ -34,7 +36,7 @@ function load(name: string, seconds: number): void {
 
 const keys = () => [...activeAudioCues.keys()];
 const live = (key: string) => (activeAudioCues.get(key) as AudioVoice)._live;
-const click = (request: AudioRequest) => handleAudioCue(request, { byClick: true });
+const click = (request: AudioRequest) => byHand(() => handleAudioCue(request));
 
 load("long.wav", 10);
 load("short.wav", 0.3);
@@ -109,9 +111,9 @@ test("silence comes half a second after a panic, whatever loads, fades, echoes o
 });
 
 test.each([
-  ["the playhead", {}, [3, undefined]],
-  ["a hand", { byClick: true }, [0, 0]],
-])("what %s has started while its file was on its way", async (_name, trigger, [long, short]) => {
+  ["the playhead", ofItself, [3, undefined]],
+  ["a hand", byHand, [0, 0]],
+])("what %s has started while its file was on its way", async (_name, within, [long, short]) => {
   const now = performance.now();
   for (const [src, seconds, place] of [
     ["late", 10, long],
@@ -121,7 +123,7 @@ test.each([
     vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(new Response(new ArrayBuffer(1)));
     vi.spyOn(sharedAudioCtx, "decodeAudioData").mockResolvedValueOnce(file);
     const clock = vi.spyOn(performance, "now").mockReturnValue(now);
-    const begun = handleAudioCue({ src }, trigger);
+    const begun = within(() => handleAudioCue({ src }));
     clock.mockReturnValue(now + 3000);
     await begun;
     const heard = (activeAudioCues.get(src) as AudioVoice | undefined)?.place?.seconds;

@@ -1,3 +1,4 @@
+import { isBy } from "../../core/happening.ts";
 import { runAfter } from "../../core/runAfter.ts";
 import { meetingTimeOf, scoreTimeOf } from "../../engine/meetingTime.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
@@ -35,8 +36,6 @@ const APART_MS = 100;
 export interface Trigger {
   /** What carries the cue, and shows its sound. */
   readonly element?: Element | null;
-  /** A performer's hand fired it, not the playhead. */
-  readonly byClick?: boolean | undefined;
   /** Seconds since it has begun for all others: it joins in there. */
   readonly missed?: number | undefined;
 }
@@ -47,11 +46,12 @@ export interface Trigger {
  */
 export async function handleAudioCue(
   request: AudioRequest,
-  { element = null, byClick = false, missed = 0 }: Trigger = {},
+  { element = null, missed = 0 }: Trigger = {},
 ): Promise<void> {
   const src = wordIn(request.src);
   const uid = wordIn(request.uid) || src;
-  const order = { uid, element, request, byClick, missed, metAt: metAt(element, { byClick, missed }) };
+  const isByHand = isBy("hand");
+  const order = { uid, element, request, isByHand, missed, metAt: isByHand ? null : metAt(element, missed) };
   if (!src) {
     console.warn("[cueAudio] Missing src:", request);
     return;
@@ -60,7 +60,7 @@ export async function handleAudioCue(
   const most = voicesIn(request.poly);
   if (most === 1) {
     if (!answersAgain(request, uid)) await play(order, reserve(uid, filename));
-  } else if (most > 1 && most < Number.POSITIVE_INFINITY && !byClick) {
+  } else if (most > 1 && most < Number.POSITIVE_INFINITY && !isByHand) {
     await spread(order, filename, most);
   } else {
     makeRoom(uid, most);
@@ -69,8 +69,8 @@ export async function handleAudioCue(
 }
 
 /** When the playhead of the room has met the sound that begins now, in ms of the page's clock. */
-function metAt(element: Element | null, { byClick, missed = 0 }: Trigger): number | null {
-  if (byClick || !element) return null;
+function metAt(element: Element | null, missed: number): number | null {
+  if (!element) return null;
   if (missed === 0) return meetingTimeOf(element);
   const told = performance.now() - missed * 1000;
   const reached = roomReaches(scoreTimeOf(element) ?? Number.NaN);
@@ -172,10 +172,10 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
     });
     entry = voice;
     enlist(voice);
-    const { byClick, missed = 0 } = order;
+    const { isByHand, missed = 0 } = order;
     const waited = (performance.now() - askedAt) / 1000;
     // Everybody else hears it already. Whoever plays it by hand has waited for its beginning.
-    voice.start(byClick || (!missed && waited < LATEST) ? 0 : missed + waited);
+    voice.start(isByHand || (!missed && waited < LATEST) ? 0 : missed + waited);
   } catch (error) {
     fail(error, entry);
   }

@@ -65,14 +65,14 @@ export function isStandingStill(): boolean {
 
 /** Somebody may have played on since the page before. */
 function makeWayFor({ beganAt }: Turn): void {
-  const { isOfItself, event } = begun;
+  const { by, event } = begun;
   const turn = event && stepOf(event, pageTurner.current()?.turned);
-  during({ isOfItself, event: turn }, () => asOf(beganAt, pausePlayback));
+  during({ by, event: turn }, () => asOf(beganAt, pausePlayback));
 }
 
 /** Ends what is shown as it has begun. */
 export function asViewBegan(act: () => void): void {
-  if (pageView.pageState.mode === "page" && begun.isOfItself) ofItself(act);
+  if (pageView.pageState.mode === "page" && begun.by === "score") ofItself(act);
   else act();
 }
 

@@ -35,8 +35,9 @@ let wish: ReturnOptions["score"];
 
 /** Leaves the pages for the scrolling score, with the whole room unless told otherwise. */
 export function returnToScrollingScore(options: ReturnOptions = {}): void {
-  const back = () => goBack(options);
-  asViewBegan(() => (options.local ? back() : leadByHand(`return ${options.score}`, back)));
+  const back = () => asViewBegan(() => goBack(options));
+  if (options.local) back();
+  else leadByHand(`return ${options.score}`, back);
 }
 
 function goBack({ local = false, score }: ReturnOptions): void {

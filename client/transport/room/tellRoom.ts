@@ -1,5 +1,5 @@
 import type { MessageFields } from "../../../common/messages.ts";
-import { during, happening, isOfItself } from "../../core/happening.ts";
+import { during, happening, isBy } from "../../core/happening.ts";
 import { isTransportIsolated, send } from "../../core/room.ts";
 import { serverClock } from "../../core/serverClock.ts";
 import { passageNow } from "../jumps/ownWay.ts";
@@ -37,7 +37,7 @@ export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boo
 }
 
 /** This device goes its own way, and its playhead has met what the others have met elsewhere or are still to meet. */
-export const isNobodysWord = (): boolean => isTransportIsolated() && isOfItself();
+export const isNobodysWord = (): boolean => isTransportIsolated() && isBy("score");
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */
 export const asOf = <Result>(instant: number | null, act: () => Result): Result =>

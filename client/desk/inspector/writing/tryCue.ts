@@ -1,5 +1,6 @@
 import { keepToThisScreen } from "../../../animation/course.ts";
 import { allAnimations } from "../../../animation/registry.ts";
+import { asTold } from "../../../core/happening.ts";
 import { runAfter } from "../../../core/runAfter.ts";
 import { measurePlace } from "../../../engine/cuePlaces.ts";
 import { cueTextOf } from "../../../engine/cueText.ts";
@@ -35,7 +36,7 @@ export async function tryCue(tried: Element, text: string): Promise<boolean> {
         isWaiting ||= cueState.cues.some((entry) => entry.element === element && entry.ast === cue);
         continue;
       }
-      dispatchCue(cue, { element, isRemote: true });
+      asTold(() => dispatchCue(cue, { element }));
       if (CUE_KINDS[cue.type].sounds) endWithRegion(cue, element);
     }
   }
