@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
+import { ofItself } from "../core/happening.ts";
 import { openLineForTests } from "../core/openLineForTests.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { asMet, beginPassage } from "../transport/jumps/ownWay.ts";
@@ -88,7 +89,7 @@ test("what all pages recall at a cue moves the pads once, whoever comes to it fi
   const hear = (fields: object) => handleSocketMessage(JSON.stringify(fields));
   hear({ type: "sync" });
   const meet = () =>
-    asMet("cue", () => padPresets.recall("far", { dur: 2, ease: "linear", isEverybodys: true }), 500);
+    ofItself(() => asMet("cue", () => padPresets.recall("far", { dur: 2, ease: "linear" }), 500));
   meet();
   const [said] = recalls();
   expect(said).toMatchObject({ event: { cue: "cue" }, own: false });
@@ -170,10 +171,9 @@ test("what stops half way stands at the same place on every page", async () => {
 
 test("a performer stops for all what a cue has begun for all", () => {
   padPresets.defineSequence("swell", ["near"], { loop: true });
-  const byCue = { isEverybodys: true };
-  padPresets.playSequence("swell", byCue);
-  padPresets.stopSequence(byCue);
-  padPresets.playSequence("swell", byCue);
+  ofItself(() => padPresets.playSequence("swell"));
+  ofItself(() => padPresets.stopSequence());
+  ofItself(() => padPresets.playSequence("swell"));
   padPresets.stopSequence();
   const words = said().filter(({ action }) => action !== "step");
   expect(words.map(({ action, name, own = false }) => [action, name, own])).toEqual([
@@ -183,7 +183,7 @@ test("a performer stops for all what a cue has begun for all", () => {
     ["stop", "swell", true],
   ]);
 
-  padPresets.playSequence("swell", byCue);
+  ofItself(() => padPresets.playSequence("swell"));
   handleSocketMessage('{"type":"xy_preset_sync","action":"stop","name":"swell"}');
   expect(padPresets.getActiveSequence()).toBeNull();
 });

@@ -7,15 +7,10 @@ export interface PadPresets {
   recall(preset: CueValue | undefined, options: PresetMotion): unknown;
   defineSequence(name: string, steps: readonly CueValue[]): unknown;
   playSequence(name: CueValue | undefined, options: PresetMotion & { readonly loop?: CueValue }): unknown;
-  stopSequence(options: FiredBy): unknown;
+  stopSequence(): unknown;
 }
 
-interface FiredBy {
-  /** Every page fires the cue by itself; what a hand fires happens on one page, which tells the others. */
-  readonly isEverybodys: boolean;
-}
-
-interface PresetMotion extends FiredBy {
+interface PresetMotion {
   readonly dur?: CueValue;
   readonly ease?: CueValue;
 }

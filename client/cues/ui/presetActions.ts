@@ -2,20 +2,19 @@ import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { padPresets } from "../../state/padPresets.ts";
 
 /** What `action:` can ask of the kept positions of control pads. */
-const ACTIONS: Readonly<Record<string, (args: ParamsOf<"cueUi">, isEverybodys: boolean) => void>> = {
+const ACTIONS: Readonly<Record<string, (args: ParamsOf<"cueUi">) => void>> = {
   controlXYSave: ({ preset, uid }) => padPresets()?.save(preset, uid),
-  controlXYRecall: ({ preset, dur, ease }, isEverybodys) =>
-    padPresets()?.recall(preset, { ...written({ dur, ease }), isEverybodys }),
+  controlXYRecall: ({ preset, dur, ease }) => padPresets()?.recall(preset, written({ dur, ease })),
   controlXYDefineSequence: defineSequence,
-  controlXYSequence: ({ seq, sequence, dur, ease, loop }, isEverybodys) =>
-    padPresets()?.playSequence(seq ?? sequence, { ...written({ dur, ease, loop }), isEverybodys }),
-  controlXYSequenceStop: (_, isEverybodys) => padPresets()?.stopSequence({ isEverybodys }),
+  controlXYSequence: ({ seq, sequence, dur, ease, loop }) =>
+    padPresets()?.playSequence(seq ?? sequence, written({ dur, ease, loop })),
+  controlXYSequenceStop: () => padPresets()?.stopSequence(),
 };
 
 /** Answers false for an action that is none of these. */
-export function handleUIAction(action: unknown, args: ParamsOf<"cueUi">, isEverybodys: boolean): boolean {
+export function handleUIAction(action: unknown, args: ParamsOf<"cueUi">): boolean {
   const act = Object.hasOwn(ACTIONS, String(action)) ? ACTIONS[String(action)] : undefined;
-  act?.(args, isEverybodys);
+  act?.(args);
   return act !== undefined;
 }
 

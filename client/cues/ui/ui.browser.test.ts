@@ -78,7 +78,7 @@ test("pads are asked for their presets", () => {
   fire('ui(action:controlXYDefineSequence, name:t, steps:" , ")');
   fire("ui(action:controlXYRecall, preset:A, dur:2)");
   expect(pads.defineSequence.mock.calls).toEqual([["s", ["A", "B", "C"]]]);
-  expect(pads.recall).toHaveBeenCalledWith("A", { dur: 2, isEverybodys: false });
+  expect(pads.recall).toHaveBeenCalledWith("A", { dur: 2 });
 });
 
 test("a score says how it opens, and fires nothing by that", async () => {

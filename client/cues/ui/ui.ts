@@ -56,13 +56,13 @@ const UI_RANGE: Readonly<Record<string, { readonly min: number; readonly max: nu
 };
 const USUAL_RANGE = { min: 0, max: 1 };
 
-interface UiFiring extends Pick<VisibilityOptions, "by" | "held"> {
+interface UiFiring extends Pick<VisibilityOptions, "held"> {
   /** Nobody sees the way there. */
   readonly isAtOnce?: boolean;
 }
 
-function handleUICue(cue: UiCue, sourceEl: Element | null, firing: UiFiring): void {
-  const { by, held, isAtOnce } = firing;
+function handleUICue(cue: UiCue, sourceEl: Element | null, firing: UiFiring = {}): void {
+  const { held, isAtOnce } = firing;
   const { args, triggerAst } = cue;
   // A script may have built the tree.
   if (!args) {
@@ -70,7 +70,7 @@ function handleUICue(cue: UiCue, sourceEl: Element | null, firing: UiFiring): vo
     return;
   }
   const written = Object.fromEntries(args.map(({ type, value }) => [type, value]));
-  if (handleUIAction(cueParameter(cue, "action"), written, by === "everybody")) return;
+  if (handleUIAction(cueParameter(cue, "action"), written)) return;
   const selector = args.findLast(({ type }) => type === "selector" || type === "target")?.value;
   const { uid } = written;
   const dur = isAtOnce ? 0 : Math.max(0, Number(uiNumber("dur", written["dur"])) || 0);
@@ -143,7 +143,7 @@ const lookAgain = () => lookAsPlayed("look");
 function meet(entry: UiEntry, { as, isAtOnce }: Pick<Hold, "as"> & Pick<UiFiring, "isAtOnce">): void {
   const until = drawingScope()?.child() ?? makeScope();
   met = [...met, { entry, scope: until }];
-  handleUICue(entry.ast, entry.element, { by: "everybody", held: { until, as }, isAtOnce });
+  handleUICue(entry.ast, entry.element, { held: { until, as }, isAtOnce });
 }
 
 function fireUi(cue: UiCue, { element }: Firing): void {
@@ -151,9 +151,8 @@ function fireUi(cue: UiCue, { element }: Firing): void {
     (other): other is UiEntry => other.ast === cue && other.element === element,
   );
   if (element && isOnTrial(element))
-    handleUICue(cue, element, { by: "everybody", held: { until: scopeOf(element), as: "met" } });
-  else if (!entry || isBy("hand") || !changesLook(cue))
-    handleUICue(cue, element, { by: isBy("score") ? "everybody" : "here" });
+    handleUICue(cue, element, { held: { until: scopeOf(element), as: "met" } });
+  else if (!entry || isBy("hand") || !changesLook(cue)) handleUICue(cue, element);
   else if (!isClosedPanel(cue, element)) meet(entry, { as: "met" });
 }
 

@@ -1,6 +1,6 @@
 import type { Message } from "../../../common/messages.ts";
 import { notePlace } from "../../control/roomPlaces.ts";
-import { during, happening } from "../../core/happening.ts";
+import { during, happening, isBy } from "../../core/happening.ts";
 import { onMessage } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -67,7 +67,9 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
 
   /** Everybody's go there, and the word of it comes back to nobody who has said it. */
   function moveEverybody(name: string, to: unknown, options: RecallOptions): void {
-    const { handles, isEverybodys = false, _remote = false } = options;
+    const { handles, _remote = false } = options;
+    // What a cue does, every page does by itself.
+    const own = !isBy("score");
     const all = readPositions(to, target.readPlace);
     const positions = handles ? onlyOf(all, (id) => handles.includes(id)) : all;
     const said = {
@@ -77,17 +79,17 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
       ease: options.ease ?? USUAL_EASE,
       positions,
       rests: target.rests(positions),
-      own: !isEverybodys,
+      own,
     } as const;
     const at = dueAt();
-    during({ event: isEverybodys ? eventNow(name) : happening().event }, () => {
+    during({ event: own ? happening().event : eventNow(name) }, () => {
       if (admitAndMove(said, at) && !_remote) asOf(at, () => tellRoom(type, said));
     });
   }
 
   type Said = Pick<Message<"xy_preset_sync">, "name" | "dur" | "ease" | "positions" | "rests" | "own">;
 
-  /** Answers whether it is news. What a cue does, every page does by itself. */
+  /** Answers whether it is news. */
   function admitAndMove(said: Said, at: number, from?: Positions<Place>): boolean {
     const { name, dur, ease, own = false } = said;
     const positions = readPositions(said.positions, target.readPlace);

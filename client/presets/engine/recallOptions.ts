@@ -5,8 +5,6 @@ export interface RecallOptions {
   readonly ease?: unknown;
   /** Only these move. */
   readonly handles?: readonly unknown[] | undefined;
-  /** A cue that every page meets does it, and so every page by itself. */
-  readonly isEverybodys?: boolean;
   /** The room has said it, and is not told. */
   readonly _remote?: boolean | undefined;
 }

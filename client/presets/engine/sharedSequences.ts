@@ -1,4 +1,5 @@
 import type { Message, MessageFields } from "../../../common/messages.ts";
+import { isBy } from "../../core/happening.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { comesFromOutside, onMessage } from "../../core/room.ts";
 import { serverClock } from "../../core/serverClock.ts";
@@ -75,9 +76,9 @@ export function makeSharedSequences<Place>(
       console.warn(`${label} Sequence "${name}" not found`);
       return false;
     }
-    const { isEverybodys = false } = options;
+    const own = !isBy("score");
     const at = dueAt();
-    const isMet = isEverybodys && !isNews(String(name), at, false);
+    const isMet = !own && !isNews(String(name), at, false);
     if (isMet) return true;
     const speed = secondsOf(options.speed) ?? 1;
     const inTime = (seconds: number) => (speed > 0 ? seconds / speed : seconds);
@@ -91,7 +92,7 @@ export function makeSharedSequences<Place>(
     const loop = passesOf(options.loop ?? sequence.loop);
     stop(options);
     const word = wordOf({ name: String(name), steps, loop });
-    if (!options._remote) say({ ...word, at, own: !isEverybodys });
+    if (!options._remote) say({ ...word, at, own });
     begin({ name: String(name), steps, loop, begunAt: at });
     return true;
   }
@@ -104,19 +105,20 @@ export function makeSharedSequences<Place>(
   }
 
   /** What a performer stops, stops for all. */
-  function stop({ isEverybodys = false, _remote = false }: RecallOptions = {}): void {
+  function stop({ _remote = false }: RecallOptions = {}): void {
+    const own = !isBy("score");
     const stopped = player.playing();
     const at = dueAt();
     const uids = [...gliding(), ...(stopped?.steps ?? []).flatMap(({ positions }) => Object.keys(positions))];
     end(at);
-    if (_remote || !(stopped || (uids.length > 0 && !isEverybodys))) return;
+    if (_remote || !(stopped || (uids.length > 0 && own))) return;
     const name = stopped?.name ?? "";
     const positions = Object.fromEntries(
       Object.entries(target.capture()).filter(([uid]) => uids.includes(uid)),
     );
     // Pages that all stop at a cue have no need of each other's places.
-    const here = { positions, rests: target.rests(positions), own: true };
-    say({ action: "stop", name, at, ...(!isEverybodys && here) });
+    const here = { positions, rests: target.rests(positions), own };
+    say({ action: "stop", name, at, ...(own && here) });
   }
 
   function end(at: number): void {
