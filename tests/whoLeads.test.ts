@@ -193,8 +193,11 @@ test("chance shows all screens the same pages, and others in the next piece", as
   for (const project of ["dice", "more dice"]) {
     await writeScore(project, cue(50, "page(Pshuf([a, b]))", `id="dice"`), pages);
     const players = await enter(project, here, here);
+    const room = listenTo(stage, project);
     await players[0]!.click("#toggle-button");
     await seen(players, "pageState.current");
+    await expect.poll(() => room.all("view_nav")).toMatchObject([{ kind: "page", elementId: "dice" }]);
+    room.close();
     const [one, other] = await all(players, "_pageRun.sched.seed");
     expect(one).toBe(other);
     seeds.push(one);
