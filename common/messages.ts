@@ -23,6 +23,7 @@ import {
   listRequest,
   listResponse,
   meant,
+  music,
   name,
   number,
   open,
@@ -387,11 +388,14 @@ const ofAll = {
     ),
     /** Of the list that was changed. Without it, this one counts whatever others have done. */
     revision: v.optional(v.number()),
+    /** Where that was as the staves got their places. */
+    music: v.optional(music),
   },
   notation_cues_response: {
     project,
     cues: v.optional(v.array(v.unknown())),
     revision: v.optional(v.number()),
+    music: v.optional(music),
   },
 
   // The live console.

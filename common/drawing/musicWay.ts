@@ -9,6 +9,8 @@ import type { Move } from "./movedAlike.ts";
 export interface MusicWay extends Move {
   /** World units along the score: a marker has no other place. */
   readonly along: Point;
+  /** The save of the score in which it is there, in ms since the epoch, to the second. */
+  readonly saved?: number | undefined;
 }
 
 const STAY: Point = { x: 0, y: 0 };
@@ -22,10 +24,19 @@ export const wayOfMove = ({ drawn, world }: Move, isDown: boolean): MusicWay => 
 });
 
 export const addWays = (one: MusicWay, other: MusicWay): MusicWay => join(one, other, 1);
-export const wayBetween = (before: MusicWay, now: MusicWay): MusicWay => join(now, before, -1);
+
+/** Null where the music has stayed. Whoever has not seen each save may judge its way otherwise: in one save, it is in one place. */
+export function wayBetween(before: MusicWay, now: MusicWay): MusicWay | null {
+  if (before.saved !== undefined && before.saved === now.saved) return null;
+  const way = join(now, before, -1);
+  return hasGone(way) ? way : null;
+}
+
+export const hasGone = ({ drawn, world, along }: MusicWay): boolean =>
+  [drawn, world, along].some(({ x, y }) => x !== 0 || y !== 0);
 
 function join(one: MusicWay, other: MusicWay, times: 1 | -1): MusicWay {
-  const sum = (name: keyof MusicWay): Point => ({
+  const sum = (name: "drawn" | "world" | "along"): Point => ({
     x: one[name].x + times * other[name].x,
     y: one[name].y + times * other[name].y,
   });

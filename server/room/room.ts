@@ -1,9 +1,9 @@
 import type { MessageFields, MessageType } from "../../common/messages.ts";
 import type { IncomingOsc } from "../osc/oscPort.ts";
-import type { DragPositions, NotationCues } from "../projects/lists/contributions.ts";
+import type { DragPositions } from "../projects/lists/dragPositions.ts";
+import type { NotationCues } from "../projects/lists/notationCues.ts";
 import { readFrame } from "./door/readFrame.ts";
 import { complainOnce } from "./door/refusedFrames.ts";
-import type { Ensemble } from "./ensemble/ensemble.ts";
 import { type Arriving, gatherEnsembles } from "./ensemble/ensembles.ts";
 import { rememberHeard } from "./outside/lastHeard.ts";
 import type { Outside } from "./outside/outside.ts";
@@ -29,8 +29,6 @@ export interface Room {
   broadcast(frame: Frame): void;
   /** Whether anybody has the project open. */
   isOpen(project: string): boolean;
-  /** The drawing by which those who have it open count places on its score; null where that is unknown. */
-  drawingOf(project: string): ReturnType<Ensemble["drawing"]>;
   close(): void;
 }
 
@@ -132,13 +130,6 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     },
     broadcast: (frame) => company.pass(frame),
     isOpen,
-    drawingOf: (project) =>
-      (isOpen(project) &&
-        ensembles
-          .all()
-          .find((each) => each.project === project)
-          ?.drawing()) ||
-      null,
     close() {
       clearInterval(ticking);
       ensembles.close();

@@ -26,7 +26,7 @@ export function rehearse() {
         positions: async () => ({ kick: { x: 1, y: 2 } }),
       },
       notationCues: {
-        replace: async (project, cues, revision) => {
+        replace: async (project, { cues, revision }) => {
           stored.push(["notationCues", "replace", project, cues]);
           return { cues, revision: 8, isTaken: revision !== 6 };
         },

@@ -197,8 +197,6 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       }
     },
 
-    isInStep: () => isInStep,
-
     /** The room and this page now have the same list. */
     goOn(): void {
       isInStep = true;

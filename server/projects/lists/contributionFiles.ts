@@ -1,8 +1,10 @@
 /** The files in a project's folder that hold what performers add, and their rules. */
 import { arePlaces } from "../../../common/drawing/movedAlike.ts";
 import { isMusicWay, NO_WAY } from "../../../common/drawing/musicWay.ts";
+import { isRecord } from "../../../common/isRecord.ts";
 import { ADDED, IN_ONE_GO, REMEMBERED } from "../../limits.ts";
 import { readableJson } from "../readableJson.ts";
+import { changedAtIn, type Dated, readDated, valuesIn } from "./dated.ts";
 import type { Places, StoreKind } from "./projectStore.ts";
 import { readSavedList, type StoredItem, writeSavedList } from "./savedList.ts";
 
@@ -28,34 +30,24 @@ const savedList = {
     writeSavedList(items.values(), savedAt, { ...places }),
 };
 
-export const annotationsFile: StoreKind<StoredItem> = {
-  ...savedList,
-  fileName: "annotations.json",
-  log: { tag: "ANNOTATION", loaded: "items from file", from: "from file", to: "to file" },
-  // A page that works on this folder itself writes back what it was sent: only new ids are news.
-  isNews: (onDisk, held) => [...onDisk.keys()].some((id) => !held.has(id)),
-};
+/** A list, and what was deleted from it. */
+const listFiles = (name: string, tag: string, things: string) => ({
+  items: {
+    ...savedList,
+    fileName: `${name}.json`,
+    log: { tag, loaded: "items from file", from: "from file", to: "to file" },
+  },
+  deleted: {
+    ...savedList,
+    fileName: `${name}.deleted.json`,
+    log: { tag: "DELETED", loaded: `deleted ${things}`, from: `deleted ${things}`, to: `deleted ${things}` },
+  },
+});
 
-export const audioObjectsFile: StoreKind<StoredItem> = {
-  ...savedList,
-  fileName: "audio-objects.json",
-  log: { tag: "AUDIO_OBJECT", loaded: "items from file", from: "from file", to: "to file" },
-  isNews: () => true,
-};
+export const annotationFiles = listFiles("annotations", "ANNOTATION", "annotations");
+export const audioObjectFiles = listFiles("audio-objects", "AUDIO_OBJECT", "audio objects");
 
-export const deletedAnnotationsFile: StoreKind<StoredItem> = {
-  ...savedList,
-  fileName: "annotations.deleted.json",
-  log: deletedLog("annotations"),
-};
-
-export const deletedAudioObjectsFile: StoreKind<StoredItem> = {
-  ...savedList,
-  fileName: "audio-objects.deleted.json",
-  log: deletedLog("audio objects"),
-};
-
-export const dragPositionsFile: StoreKind<DragPosition> = {
+export const dragPositionsFile: StoreKind<Dated<DragPosition>> = {
   fileName: "drag-positions.json",
   // All of them go to everybody who joins.
   most: REMEMBERED,
@@ -68,36 +60,35 @@ export const dragPositionsFile: StoreKind<DragPosition> = {
     isQuietWhenEmpty: true,
   },
   async read(text) {
-    const { positions } = JSON.parse(text.toString("utf8")) ?? {};
+    const { positions, changedAt } = JSON.parse(text.toString("utf8")) ?? {};
     if (typeof positions !== "object" || positions === null) return null;
-    const entries = new Map<string, DragPosition>(Object.entries(positions));
-    return { entries, count: entries.size };
+    const read = new Map<string, DragPosition>(Object.entries(positions));
+    return { entries: readDated(read, changedAt), count: read.size };
   },
-  write: (entries, savedAt) => readableJson({ version: 1, savedAt, positions: Object.fromEntries(entries) }),
+  write(entries, savedAt) {
+    const positions = Object.fromEntries(valuesIn(entries));
+    return readableJson({ version: 1, savedAt, positions, changedAt: changedAtIn(entries) });
+  },
 };
 
-/** The cues that performers write for staves while the piece runs. They belong together: one entry holds them all. */
-export const notationCuesFile: StoreKind<unknown[]> = {
+/** What performers have done to staves while the piece runs, and what they have written there themselves. */
+export const notationCuesFile: StoreKind<Dated<unknown>> = {
   fileName: "notation-cues.json",
   // They come in one message.
   most: IN_ONE_GO.bytes,
   weigh: () => 0,
   log: { tag: "NOTATION", loaded: "cues from file", from: "from file", to: "to file" },
   async read(text) {
-    const { cues, ...rest } = JSON.parse(text.toString("utf8")) ?? {};
+    const { cues, changedAt, ...rest } = JSON.parse(text.toString("utf8")) ?? {};
     return Array.isArray(cues)
-      ? { entries: new Map([["cues", cues]]), count: cues.length, places: readPlaces(rest) }
+      ? { entries: readDated(cuesById(cues), changedAt), count: cues.length, places: readPlaces(rest) }
       : null;
   },
-  write: (entries, savedAt, places) =>
-    readableJson({
-      version: 1,
-      savedAt,
-      cues: entries.get("cues") ?? [],
-      ...(places && { placedOn: places.placedOn }),
-    }),
+  write(entries, savedAt, places) {
+    const cues = [...valuesIn(entries).values()];
+    return readableJson({ version: 1, savedAt, cues, changedAt: changedAtIn(entries), ...places });
+  },
 };
 
-function deletedLog(things: string) {
-  return { tag: "DELETED", loaded: `deleted ${things}`, from: `deleted ${things}`, to: `deleted ${things}` };
-}
+export const cuesById = (cues: readonly unknown[]): ReadonlyMap<string, unknown> =>
+  new Map(cues.map((cue) => [String(isRecord(cue) ? cue["uid"] : JSON.stringify(cue)), cue]));

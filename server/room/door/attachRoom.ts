@@ -5,7 +5,7 @@ import type { MidiPorts, OscPorts } from "../../settings/settings.ts";
 import { openRoom, type Room, type RoomOptions } from "../room.ts";
 import { openRoomDoor } from "./roomDoor.ts";
 
-export interface AttachedRoom extends Pick<Room, "broadcast" | "isOpen" | "drawingOf"> {
+export interface AttachedRoom extends Pick<Room, "broadcast" | "isOpen"> {
   /** For ports that change while the server runs. */
   readonly osc: Pick<OscPort, "listen" | "listeningPort" | "sendTo">;
   /** Says goodbye to all pages and ends the notes that still sound. */
@@ -39,7 +39,6 @@ export async function attachRoom(server: Server, settings: RoomSettings): Promis
   return {
     broadcast: room.broadcast,
     isOpen: room.isOpen,
-    drawingOf: room.drawingOf,
     osc,
     close() {
       door.close();

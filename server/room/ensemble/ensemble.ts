@@ -64,7 +64,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   let beginning = randomSuffix();
   let shape = unmeasured;
   const drawingTold = new WeakMap<Member, ScoreShape["drawn"]>();
-  let toldLast = shape.drawn;
   /** When a page was last cut off, closed or reloaded, or its score was opened anew. */
   let lastLeft = Number.NEGATIVE_INFINITY;
   /** When those who have left were last awake here. */
@@ -176,8 +175,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     wasJustLeft,
     measure,
     lastLeft: () => lastLeft,
-    /** By which all have been told to count places on the score; null while no page has said how long its own is. */
-    drawing: () => toldLast,
 
     /** Takes in a member, who may come from another project. */
     enter(member: Member): void {
@@ -241,7 +238,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
         if (drawingTold.get(member) === shape.drawn) member.line.send(word);
         else tellState(member);
       }
-      toldLast = shape.drawn;
     },
 
     close(): void {

@@ -1,4 +1,4 @@
-import type { DragPositions } from "../../projects/lists/contributions.ts";
+import type { DragPositions } from "../../projects/lists/dragPositions.ts";
 import { type Arrival, type Company, tellOfLimit } from "../people/company.ts";
 import { RoomMemory } from "./roomMemory.ts";
 

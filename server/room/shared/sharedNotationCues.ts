@@ -1,4 +1,4 @@
-import type { NotationCues } from "../../projects/lists/contributions.ts";
+import type { NotationCues } from "../../projects/lists/notationCues.ts";
 import type { Arrival, Company } from "../people/company.ts";
 
 export type SharedNotationCues = ReturnType<typeof shareNotationCues>;
@@ -14,8 +14,8 @@ export function shareNotationCues(company: Company, stored: NotationCues) {
 
     /** Whoever was overtaken hears what the others have written, and does its own change to that. */
     async replace({ message, from }: Arrival<"notation_cues_store">): Promise<void> {
-      const { project, cues, revision } = message;
-      const { isTaken, ...list } = await stored.replace(project, cues, revision);
+      const { project, ...changed } = message;
+      const { isTaken, ...list } = await stored.replace(project, changed);
       if (isTaken) company.tellAll("notation_cues_response", { project, ...list });
       else company.tell(from, "notation_cues_response", { project, ...list });
     },

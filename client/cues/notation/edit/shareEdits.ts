@@ -1,4 +1,8 @@
+import { moveStaff } from "../../../../common/drawing/moveItem.ts";
+import { type MusicWay, wayBetween } from "../../../../common/drawing/musicWay.ts";
 import { onConnect, onMessage, send } from "../../../core/room.ts";
+import { followMusic } from "../../../state/followMusic.ts";
+import { drawnSave } from "../../../state/geometry.ts";
 import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { showWritten } from "../create/showWritten.ts";
@@ -23,6 +27,16 @@ type Edits = Readonly<Record<string, NotationSavedEntry>>;
 let heard: Edits = {};
 let revision: number | undefined;
 
+const music = followMusic(drawnSave, (way) => {
+  heard = movedBy(way, heard);
+  savedEdits._notationPositions = movedBy(way, savedEdits._notationPositions ?? {});
+  for (const [uid, { written }] of Object.entries(savedEdits._notationPositions))
+    if (written) showWritten(uid);
+});
+
+const movedBy = (way: MusicWay, all: Edits): Record<string, NotationSavedEntry> =>
+  Object.fromEntries(Object.entries(all).map(([uid, edits]) => [uid, moveStaff(edits, way)]));
+
 export function shareEdits(): void {
   if (!project.currentProject) return;
   // Of others' edits none is lost to a page that has yet to hear of them.
@@ -35,7 +49,7 @@ export function shareEdits(): void {
     edits,
   }));
   // The answer shows whether it has come through, or another performer's edit was there first.
-  send("notation_cues_store", { project: project.currentProject, cues, revision });
+  send("notation_cues_store", { project: project.currentProject, cues, revision, music: music.now() });
 }
 
 function askForEdits(): void {
@@ -51,13 +65,16 @@ onProject("opening", () => {
   savedEdits._notationPositions = undefined;
   heard = {};
   revision = undefined;
+  music.forget();
   askForEdits();
 });
 
 onMessage("notation_cues_response", (told) => {
   if (told.project !== project.currentProject) return;
+  if (told.music) music.hear(told.music);
   const before = savedEdits._notationPositions ?? {};
-  const room = readList(told.cues ?? []);
+  const way = told.music && wayBetween(told.music, music.now() ?? told.music);
+  const room = way ? movedBy(way, readList(told.cues ?? [])) : readList(told.cues ?? []);
   const now = withNotesNamed(withOwnChanges(before, room));
   heard = room;
   // The same list again is the answer of a server that does not keep this project, such as a folder of this machine.

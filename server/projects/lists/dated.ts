@@ -1,0 +1,66 @@
+import { isDeepStrictEqual } from "node:util";
+import { isRecord } from "../../../common/isRecord.ts";
+import { joinLists, type Word } from "./joinLists.ts";
+import type { ProjectStore } from "./projectStore.ts";
+
+/** What says nothing of its own age, such as a place. */
+export interface Dated<Value> extends Word {
+  /** Undefined once it was taken away. */
+  readonly value?: Value;
+}
+
+type DatedEntries<Value> = ReadonlyMap<string, Dated<Value>>;
+
+/** `changedAt` is what their file says beside them. */
+export function readDated<Value>(
+  values: ReadonlyMap<string, Value>,
+  changedAt: unknown,
+): Map<string, Dated<Value>> {
+  const times = new Map(Object.entries(isRecord(changedAt) ? changedAt : {}));
+  const entries = Array.from(new Set([...times.keys(), ...values.keys()]), (id) => {
+    const [updatedAt, value] = [Number(times.get(id)) || 0, values.get(id)];
+    return [id, value === undefined ? { updatedAt } : { updatedAt, value }] as const;
+  });
+  return new Map(entries);
+}
+
+export const changedAtIn = (entries: DatedEntries<unknown>): Readonly<Record<string, number>> =>
+  Object.fromEntries(Array.from(entries, ([id, { updatedAt }]) => [id, updatedAt]));
+
+export const valuesIn = <Value>(entries: DatedEntries<Value>): Map<string, Value> =>
+  new Map(Array.from(entries).flatMap(([id, { value }]) => (value === undefined ? [] : [[id, value]])));
+
+/** All of them from now on. What stays as it is keeps its age. */
+export function replaceDated<Value>(
+  store: ProjectStore<Dated<Value>>,
+  project: string,
+  values: ReadonlyMap<string, Value>,
+): void {
+  const held = new Map(store.entries(project));
+  for (const id of new Set([...held.keys(), ...values.keys()])) {
+    const [before, value] = [held.get(id), values.get(id)];
+    if (isDeepStrictEqual(before?.value, value)) continue;
+    const updatedAt = Math.max(Date.now(), (before?.updatedAt ?? 0) + 1);
+    store.set(project, id, value === undefined ? { updatedAt } : { updatedAt, value });
+  }
+}
+
+/** With what was written elsewhere. Answers whether that has changed anything. */
+export function joinDated<Value>(
+  store: ProjectStore<Dated<Value>>,
+  project: string,
+  theirs: DatedEntries<Value>,
+): boolean {
+  const held = store.entries(project);
+  const { changed } = joinLists(
+    { items: held },
+    { items: theirs },
+    (id, one, mine) => !store.isUnwritten(project, id) && !isDeepStrictEqual(one, mine),
+  );
+  // Whoever has changed it by hand did so now.
+  for (const [id, { updatedAt, ...entry }] of changed) {
+    const isLater = updatedAt > (held.get(id)?.updatedAt ?? 0);
+    store.set(project, id, { ...entry, updatedAt: isLater ? updatedAt : Date.now() });
+  }
+  return changed.size > 0;
+}

@@ -1,0 +1,46 @@
+import { type DragPosition, dragPositionsFile } from "./contributionFiles.ts";
+import { type Dated, joinDated, replaceDated, valuesIn } from "./dated.ts";
+import type { ListSurroundings } from "./listSurroundings.ts";
+import { ProjectStore } from "./projectStore.ts";
+
+/** Where performers dragged the movable elements of each score. A project that the server does not hold is passed over. */
+export interface DragPositions {
+  /** False when the project keeps too many already. */
+  put(project: string, elementId: string, position: DragPosition): boolean;
+  reset(project: string): void;
+  /** Element id → position; undefined for a project that is not there. */
+  positions(project: string): Promise<Readonly<Record<string, DragPosition>> | undefined>;
+}
+
+export function openDragPositions({ files, disk, projects, broadcast }: ListSurroundings) {
+  const read = (project: string) => Object.fromEntries(valuesIn(store.entries(project)));
+  const store: ProjectStore<Dated<DragPosition>> = new ProjectStore(
+    dragPositionsFile,
+    {
+      ...files,
+      async join(project, { entries }) {
+        const isNews = joinDated(store, project, entries);
+        if (isNews)
+          broadcast(JSON.stringify({ type: "drag_positions_response", project, positions: read(project) }));
+        return isNews;
+      },
+    },
+    disk.events(),
+  );
+  const change = (project: string, work: () => unknown) => {
+    projects
+      .use(project, [store], work)
+      .catch((error) => console.error(`[${store.fileName}] ${project}:`, error));
+  };
+  const drags: DragPositions = {
+    put(project, elementId, value) {
+      const entry = { updatedAt: Date.now(), value };
+      const hasRoom = () => store.hasRoomFor(project, [[elementId, entry]]);
+      change(project, () => hasRoom() && store.set(project, elementId, entry));
+      return hasRoom();
+    },
+    reset: (project) => change(project, () => replaceDated(store, project, new Map())),
+    positions: (project) => projects.use(project, [store], () => read(project)),
+  };
+  return { ...drags, stores: [store] };
+}
