@@ -35,6 +35,8 @@ export async function changeDrawing(
   drawing: Element,
   source: DrawingSource,
   changes: DrawingChanges,
+  /** Called as its shapes have changed, before anybody sees them. */
+  follow = () => {},
 ): Promise<DrawingSource | null> {
   const { altered, removed, placed } = changes;
   const elementAt = (index: number) => source.elements[index]!;
@@ -77,6 +79,7 @@ export async function changeDrawing(
     const isDrawn = placed.length + removed.length > 0 || altered.some(isNamedOrRedrawn);
     const shaken = isDrawn ? releaseReaders(drawing, touched, parents) : () => [];
     const elements = redraw(drawing, source, changes, parts);
+    follow();
     const saved = noteSavedText(drawing, source, changes.text, elements);
     nameElements(altered, shown);
     followAltered(drawing, source, altered);

@@ -26,6 +26,7 @@ type Edits = Readonly<Record<string, NotationSavedEntry>>;
 /** The list as the room last told it. What this page has otherwise is its own, and the room may not know it yet. */
 let heard: Edits = {};
 let revision: number | undefined;
+let opened: string | undefined;
 
 const music = followMusic(drawnSave, (way) => {
   heard = movedBy(way, heard);
@@ -62,10 +63,14 @@ onConnect(() => {
 });
 
 onProject("opening", () => {
-  savedEdits._notationPositions = undefined;
-  heard = {};
   revision = undefined;
-  music.forget();
+  // Opened anew for a save, it keeps them, also without the room.
+  if (opened !== project.currentProject) {
+    savedEdits._notationPositions = undefined;
+    heard = {};
+    music.forget();
+  }
+  opened = project.currentProject;
   askForEdits();
 });
 
