@@ -184,12 +184,18 @@ async function clockAnswers(projectsDir: string): Promise<Measure[]> {
 /** Ten minutes of thirty streaming pages, said to a room without sockets. */
 async function memoryGrowth(): Promise<Measure> {
   const noCues = { cues: [], revision: 0 };
+  const noItems = {
+    put: () => true,
+    remove() {},
+    membersText: async () => Buffer.from('"items":[]'),
+    damage: () => undefined,
+  };
   const room = openRoom({
     osc: { send() {} },
     midi: { play() {} },
     contributions: {
-      annotations: { put: () => true, remove() {}, membersText: async () => Buffer.from('"items":[]') },
-      audioObjects: { put: () => true, remove() {}, membersText: async () => Buffer.from('"items":[]') },
+      annotations: noItems,
+      audioObjects: noItems,
       dragPositions: { put: () => true, reset() {}, positions: async () => ({}) },
       notationCues: {
         replace: async () => ({ ...noCues, isTaken: true }),

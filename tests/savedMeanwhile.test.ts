@@ -62,6 +62,20 @@ test("a drawing saved while it plays comes to every screen, once it is whole", a
   expect([await isDark(pages[0]), await isDark(pages[1])]).toEqual([false, true]);
 });
 
+test("a screen whose line has lost its packets for a while shows what was saved meanwhile", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE });
+  const cable = await stage.layCable();
+  const page = await stage.enter("?project=piece", { port: cable.port });
+  await page.waitForSelector("#score #before", { state: "attached" });
+  // Just as it asks whether there is anything new.
+  await page.waitForRequest((request) => request.method() === "HEAD" && /score\.svg/.test(request.url()));
+  cable.cut();
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), AFTER);
+  await page.waitForTimeout(3000);
+  cable.mend();
+  await page.waitForSelector("#score #after", { state: "attached" });
+});
+
 test("settings that are edited in their file hold on every screen", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE }, { projectTitle: "Tide" });
   const pages = await Promise.all([enter(), enter()]);

@@ -12,6 +12,7 @@ export function rehearse() {
   const list = (name: string) => ({
     put: (...change: unknown[]) => stored.push([name, "put", ...change]) > 0,
     remove: (...change: unknown[]) => void stored.push([name, "remove", ...change]),
+    damage: () => undefined,
     membersText: async () => Buffer.from('"items":[{"id":"kept"}]'),
   });
   const room = openRoom({

@@ -1,3 +1,4 @@
+import { fetchSteadily } from "../../files/fetchSteadily.ts";
 import { rereadPreferences } from "../../files/preferencesFile.ts";
 import { rereadUseFolder, usesFolder } from "../../score/macros/fragmentFolders.ts";
 import { rereadPageBlocks, usesBlock } from "../../score/macros/reuseBlocks.ts";
@@ -49,7 +50,7 @@ async function rereadFolder(folder: string): Promise<(drawing: Element) => boole
 /** Null while the server does not answer, and for a project that it does not have. */
 async function readSaves(): Promise<Readonly<Record<string, string>> | null> {
   const address = `/api/project/${encodeURIComponent(project.currentProject ?? "")}/drawings`;
-  const answer = await fetch(address).catch(() => null);
+  const answer = await fetchSteadily(address).catch(() => null);
   return answer?.ok ? answer.json() : null;
 }
 

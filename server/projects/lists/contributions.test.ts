@@ -354,6 +354,8 @@ test("a list that was damaged long ago is set aside and told of, and what comes 
   await vi.waitFor(() =>
     expect(ofDisk[0]?.text).toMatch(/^annotations\.json was damaged.*damaged-\d+\.json\.$/),
   );
+  // Whoever comes later is told as well.
+  expect(contributions.annotations.damage("Tide")).toBe(ofDisk[0]?.text);
   contributions.annotations.put("Tide", shared("a"));
   await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual([shared("a")]));
 });

@@ -17,6 +17,8 @@ export function tellOfDisk(broadcast: (message: string) => void) {
   const tell = (message: object) => broadcast(JSON.stringify(message));
   const haveRead = sayNowAndThen(broadcast);
   const notice = (project: string, text: string) => tell({ type: "disk_notice", project, text });
+  /** By project, what is to be said of damaged files also to those who come later. */
+  const damages = new Map<string, string>();
   /** By project, the files that could not be written. */
   const failing = new Map<string, Set<object>>();
 
@@ -40,13 +42,17 @@ export function tellOfDisk(broadcast: (message: string) => void) {
           `The server cannot save what is written on this score: ${reason}. Each page keeps what was written on it until it can.`,
         );
       },
-      setAside: (project, file, keptAs) =>
-        notice(project, `${file} was damaged, and what it held is not shown. It is kept as ${keptAs}.`),
+      setAside(project, file, keptAs) {
+        const damage = `${file} was damaged, and what it held is not shown. It is kept as ${keptAs}.`;
+        damages.set(project, [damages.get(project) ?? [], damage].flat().join(" "));
+        notice(project, damages.get(project)!);
+      },
     };
   }
 
   return {
     events,
+    damages: damages as ReadonlyMap<string, string>,
     /** The same for a list that pages keep their own changes of until those are on the disk. */
     listEvents(source: "annotations" | "audio_objects"): StoreEvents<StoredItem> {
       const general = events<StoredItem>();

@@ -19,6 +19,7 @@ interface SharedListParts {
   /** What was deleted, kept so that a stale copy does not bring it back and nothing is lost for good. */
   readonly deleted: ProjectStore<StoredItem>;
   readonly projects: ProjectsInUse;
+  readonly damages: ReadonlyMap<string, string>;
   broadcast(message: string): void;
 }
 
@@ -62,11 +63,23 @@ export class SharedList {
         events,
       );
     const items = open("items", disk.listEvents(`${name}s`));
-    this.parts = { name, items, deleted: open("deleted", disk.events()), projects, broadcast };
+    this.parts = {
+      name,
+      items,
+      deleted: open("deleted", disk.events()),
+      projects,
+      damages: disk.damages,
+      broadcast,
+    };
   }
 
   get stores(): readonly ProjectStore<StoredItem>[] {
     return [this.parts.items, this.parts.deleted];
+  }
+
+  /** What whoever opens the project has to know of its files. */
+  damage(project: string): string | undefined {
+    return this.parts.damages.get(project);
   }
 
   /** Adds or replaces one item; without an id it is passed over. False when there is no room for it. */

@@ -5,7 +5,7 @@ import { type Arrival, type Company, type Frame, tellOfLimit } from "../people/c
 
 type Kind = "annotation" | "audio_object";
 
-export type ItemList = Pick<SharedList, "put" | "remove" | "membersText">;
+export type ItemList = Pick<SharedList, "put" | "remove" | "membersText" | "damage">;
 
 /** A page that waits for a project's whole list, and the changes that came meanwhile. */
 interface Waiting {
@@ -52,6 +52,8 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
     async answer({ message, from }: Arrival<`${Kind}_list_request`>): Promise<void> {
       const { project, canFetch } = message;
       const page: Waiting = { project, changes: [] };
+      const damage = list.damage(project);
+      if (damage) company.tell(from, "disk_notice", { project, text: damage });
       waiting.add(page);
       try {
         const members = await list.membersText(project);
