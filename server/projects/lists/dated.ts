@@ -1,7 +1,9 @@
 import { isDeepStrictEqual } from "node:util";
+import { type MusicWay, wayBetween } from "../../../common/drawing/musicWay.ts";
 import { isRecord } from "../../../common/isRecord.ts";
 import { joinLists, type Word } from "./joinLists.ts";
-import type { ProjectStore } from "./projectStore.ts";
+import type { ListSurroundings } from "./listSurroundings.ts";
+import { type FileEntries, ProjectStore, type StoreKind } from "./projectStore.ts";
 
 /** What says nothing of its own age, such as a place. */
 export interface Dated<Value> extends Word {
@@ -10,6 +12,7 @@ export interface Dated<Value> extends Word {
 }
 
 type DatedEntries<Value> = ReadonlyMap<string, Dated<Value>>;
+type MoveDated<Value> = (entries: DatedEntries<Value>, way: MusicWay) => DatedEntries<Value>;
 
 /** `changedAt` is what their file says beside them. */
 export function readDated<Value>(
@@ -45,22 +48,29 @@ export function replaceDated<Value>(
   }
 }
 
-/** With what was written elsewhere. Answers whether that has changed anything. */
-export function joinDated<Value>(
-  store: ProjectStore<Dated<Value>>,
-  project: string,
-  theirs: DatedEntries<Value>,
-): boolean {
-  const held = store.entries(project);
-  const { changed } = joinLists(
-    { items: held },
-    { items: theirs },
-    (id, one, mine) => !store.isUnwritten(project, id) && !isDeepStrictEqual(one, mine),
-  );
-  // Whoever has changed it by hand did so now.
-  for (const [id, { updatedAt, ...entry }] of changed) {
-    const isLater = updatedAt > (held.get(id)?.updatedAt ?? 0);
-    store.set(project, id, { ...entry, updatedAt: isLater ? updatedAt : Date.now() });
+/** Opens their file. `tell` says that what was written elsewhere has joined them, and `move` brings them to their music. */
+export function openDated<Value>(
+  kind: StoreKind<Dated<Value>>,
+  { files, disk }: ListSurroundings,
+  tell: (project: string) => void,
+  move: MoveDated<Value> = (entries) => entries,
+): ProjectStore<Dated<Value>> {
+  async function join(project: string, { entries, places }: FileEntries<Dated<Value>>): Promise<boolean> {
+    const held = store.entries(project);
+    const way = places && wayBetween(places.music, store.music(project));
+    const { changed } = joinLists(
+      { items: held },
+      { items: way ? move(entries, way) : entries },
+      (id, one, mine) => !(way || store.isUnwritten(project, id) || isDeepStrictEqual(one, mine)),
+    );
+    // Whoever has changed it by hand did so now.
+    for (const [id, { updatedAt, ...entry }] of changed) {
+      const isLater = updatedAt > (held.get(id)?.updatedAt ?? 0);
+      store.set(project, id, { ...entry, updatedAt: isLater ? updatedAt : Date.now() });
+    }
+    if (changed.size > 0) tell(project);
+    return changed.size > 0;
   }
-  return changed.size > 0;
+  const store: ProjectStore<Dated<Value>> = new ProjectStore(kind, { ...files, join }, disk.events());
+  return store;
 }

@@ -1,7 +1,6 @@
 import { type DragPosition, dragPositionsFile } from "./contributionFiles.ts";
-import { type Dated, joinDated, replaceDated, valuesIn } from "./dated.ts";
+import { openDated, replaceDated, valuesIn } from "./dated.ts";
 import type { ListSurroundings } from "./listSurroundings.ts";
-import { ProjectStore } from "./projectStore.ts";
 
 /** Where performers dragged the movable elements of each score. A project that the server does not hold is passed over. */
 export interface DragPositions {
@@ -12,20 +11,11 @@ export interface DragPositions {
   positions(project: string): Promise<Readonly<Record<string, DragPosition>> | undefined>;
 }
 
-export function openDragPositions({ files, disk, projects, broadcast }: ListSurroundings) {
+export function openDragPositions(around: ListSurroundings) {
+  const { projects, broadcast } = around;
   const read = (project: string) => Object.fromEntries(valuesIn(store.entries(project)));
-  const store: ProjectStore<Dated<DragPosition>> = new ProjectStore(
-    dragPositionsFile,
-    {
-      ...files,
-      async join(project, { entries }) {
-        const isNews = joinDated(store, project, entries);
-        if (isNews)
-          broadcast(JSON.stringify({ type: "drag_positions_response", project, positions: read(project) }));
-        return isNews;
-      },
-    },
-    disk.events(),
+  const store = openDated(dragPositionsFile, around, (project) =>
+    broadcast(JSON.stringify({ type: "drag_positions_response", project, positions: read(project) })),
   );
   const change = (project: string, work: () => unknown) => {
     projects

@@ -125,6 +125,21 @@ test("an event is known by its name, also where a save has put it elsewhere in t
   expect(heardOsc()).toEqual(["a", "b"]);
 });
 
+test("a cue without a name is heard once, also while one screen has yet to take up what it says now", () => {
+  const [ada, ben] = [openPage(), openPage()];
+  run([ada, ben], 4000);
+  const tell = (page: typeof ada, cue: string, note: number) => {
+    const event = { way: "", count: 0, cue, place: 250 };
+    page.say("osc_value", { addr: "/tick", args: [note], at: performance.now(), elapsedTime: 260, event });
+  };
+  for (const note of [1, 2]) tell(ada, `osc(${note}, old:1)`, note);
+  run([ada, ben], 1000);
+  ada.leave();
+  for (const note of [1, 2]) tell(ben, `osc(${note}, new:1)`, note);
+  run([ben], 1000);
+  expect(heardOsc()).toEqual([1, 2]);
+});
+
 test("while no page answers in time, what some have played is heard all the same", () => {
   const pages = [openPage(), openPage(), openPage()] as const;
   run([...pages], 4000);

@@ -1,4 +1,4 @@
-import { isSameEvent as isNamedAlike, type ScoreEvent } from "../../../common/scoreEvent.ts";
+import { isMet, isSameEvent as isNamedAlike, type ScoreEvent } from "../../../common/scoreEvent.ts";
 import { isAwake } from "../people/attention.ts";
 import type { Member } from "../people/company.ts";
 
@@ -30,6 +30,8 @@ interface Event extends Omit<Told, "from" | "speak"> {
 
 /** A page may be this far behind another one. */
 const MEMORY_MS = 2000;
+/** A slow device that takes up a save of many cues plays later still what it has met meanwhile. */
+const LONGEST_STALL_MS = 10_000;
 const MOST_EVENTS = 1000;
 /** What bears no name happens at the same place on all pages, to within a frame. */
 const SAME_PLACE_MS = 150;
@@ -81,7 +83,7 @@ export function speakWithOneVoice(source: () => Member | null) {
         event.state = "stray";
       }
     }
-    events = events.slice(-MOST_EVENTS).filter(({ since }) => now - since < MEMORY_MS);
+    events = events.slice(-MOST_EVENTS).filter(({ since }) => now - since < LONGEST_STALL_MS);
   }
 
   return { hear, settle };
@@ -90,9 +92,22 @@ export function speakWithOneVoice(source: () => Member | null) {
 type Words = Pick<Told, "subject" | "text" | "at" | "elapsedTime" | "event">;
 
 function isSameEvent(told: Words, event: Words): boolean {
-  if (told.subject !== event.subject || Math.abs(told.at - event.at) >= MEMORY_MS) return false;
+  if (told.subject !== event.subject) return false;
+  if (isSaidAlike(told, event)) return true;
+  if (Math.abs(told.at - event.at) >= MEMORY_MS) return false;
   const isNear = distance(told, event) < (told.text === event.text ? SAME_WORDS_MS : SAME_PLACE_MS);
   return isNamedAlike(told.event, event.event) ?? isNear;
+}
+
+/**
+ * The playhead has met the same there, however late. A shape without an id is called by its cue, and a busy screen may have yet
+ * to take up the save in which that was changed.
+ */
+function isSaidAlike(told: Words, event: Words): boolean {
+  const [one, other] = [told.event, event.event];
+  if (!one || !other || !isMet(one) || !isMet(other)) return false;
+  const isSamePassage = one.way === other.way && one.count === other.count;
+  return isSamePassage && told.text === event.text && Math.abs(one.place! - other.place!) < SAME_PLACE_MS;
 }
 
 /** Of two events that may be meant, first the one with the same words, then the nearest. */
