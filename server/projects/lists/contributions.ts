@@ -80,11 +80,13 @@ export function openContributions({
       });
     }
   }
-  let looking = setTimeout(lookAgain, LOOK_MS).unref();
+  let looking: NodeJS.Timeout | undefined = setTimeout(lookAgain, LOOK_MS).unref();
   async function lookAgain(): Promise<void> {
+    const since = performance.now();
     await look();
     await giveBackMemory();
-    looking = setTimeout(lookAgain, LOOK_MS).unref();
+    // Of many projects, or on a slow disk, it is no more than a tenth of the work.
+    if (looking) looking = setTimeout(lookAgain, LOOK_MS + 9 * (performance.now() - since)).unref();
   }
 
   return {
@@ -111,6 +113,7 @@ export function openContributions({
       }),
     async close() {
       clearTimeout(looking);
+      looking = undefined;
       await projects.turns.ended();
       await letGo();
     },
