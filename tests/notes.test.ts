@@ -87,6 +87,54 @@ test("a note that is being written goes along with the others as a composer move
   expect(await xOf("softer")).toBe(await xOf("breathe"));
 });
 
+/** Notes on each painted frame how far the first note stands from the first bar, in px. */
+function watchFrames(): void {
+  const seen = new Set<number>();
+  const leftOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect().left;
+  const look = () => {
+    const [bar, pin] = [leftOf("#bar1"), leftOf(".vlm-anno-pin")];
+    if (bar !== undefined && pin !== undefined) seen.add(Math.round(pin - bar));
+  };
+  // Sizes are told after all else that a frame does.
+  const host = document.body.appendChild(document.createElement("div"));
+  const box = host.attachShadow({ mode: "open" }).appendChild(document.createElement("div"));
+  new ResizeObserver(look).observe(box);
+  const tick = () => {
+    box.style.width = box.style.width === "1px" ? "2px" : "1px";
+    requestAnimationFrame(tick);
+  };
+  tick();
+  Reflect.set(globalThis, "seenBeside", seen);
+}
+
+test("nobody sees a note beside its music, in the room or outside, and what is written there is on it for all", async () => {
+  const pages = [await enter(), await enter()] as const;
+  const [ana, ben] = pages;
+  for (const page of pages) await compose(page, 0);
+  await write(ana, "breathe", 200);
+  await shows(ben, "breathe");
+  await ben.click("#ws-toggle-button");
+  for (const page of pages) await page.evaluate(watchFrames);
+  for (const [way, length] of [
+    [200, 3000],
+    [500, 3300],
+    [100, 3000],
+  ] as const) {
+    for (const page of pages) await compose(page, way, length);
+    await ben.waitForTimeout(700);
+  }
+  for (const page of pages)
+    expect(await page.evaluate(() => [...Reflect.get(globalThis, "seenBeside")])).toHaveLength(1);
+
+  await write(ben, "softer", 400);
+  await shows(ana, "breathe", "softer");
+  const places = (page: Page) =>
+    page
+      .locator(".vlm-anno-pin")
+      .evaluateAll((pins) => pins.map((pin) => Math.round(Number(pin.style.getPropertyValue("--x")))));
+  expect(await places(ana)).toEqual(await places(ben));
+});
+
 test("what is written without a network lies beside its music, also once a composer has moved that", async () => {
   const cable = await stage.layCable();
   const [ana, ben] = [await enter("hall", cable.port), await enter()];

@@ -32,8 +32,11 @@ export function wayBetween(before: MusicWay, now: MusicWay): MusicWay | null {
   return hasGone(way) ? way : null;
 }
 
+/** Whoever has come there by other steps has rounded otherwise. */
+const ROUNDING = 1e-6;
+
 export const hasGone = ({ drawn, world, along }: MusicWay): boolean =>
-  [drawn, world, along].some(({ x, y }) => x !== 0 || y !== 0);
+  [drawn, world, along].some(({ x, y }) => Math.abs(x) + Math.abs(y) > ROUNDING);
 
 function join(one: MusicWay, other: MusicWay, times: 1 | -1): MusicWay {
   const sum = (name: "drawn" | "world" | "along"): Point => ({
