@@ -5,9 +5,6 @@ export interface TextItem {
   readonly dur: number | null;
 }
 
-/** Into what a text is split; any other word means lines. */
-export type TextUnit = "line" | "word" | "char" | "stanza" | "group";
-
 /** Cuts a text into what is shown one after the other. Without `wrap`, lines stay as written, blanks and all. */
 export function splitContent(text: string, unit: string, { wrap = true } = {}): TextItem[] {
   switch (unit) {

@@ -74,8 +74,6 @@ type Phase =
 const IDLE: Phase = { is: "idle" };
 const SPENT: Phase = { is: "spent" };
 
-export type ScoreGesture = ReturnType<typeof makeScoreGesture>;
-
 export function makeScoreGesture(allowed: () => Allowed) {
   let phase: Phase = IDLE;
   const down = new Map<number, { readonly isFinger: boolean; place: PointerPlace }>();

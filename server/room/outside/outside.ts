@@ -11,8 +11,6 @@ export interface Outside {
   readonly midi: Pick<NotePlayer, "play">;
 }
 
-export type OutsideVoice = ReturnType<typeof speakOutside>;
-
 /** These do not pass through the page's OSC output: one page alone sends them. */
 const sentByOneOnly: readonly string[] = ["toggle_claim", "osc_audio_trigger"];
 

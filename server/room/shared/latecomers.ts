@@ -11,8 +11,6 @@ const MOST_HANDLES = 500;
 /** By then, the page that leads has heard what another one has begun. */
 const HEARD_MS = 500;
 
-export type Latecomers = ReturnType<typeof rememberForLatecomers>;
-
 /** Remembers where animations, pads and faders stand, for the pages that join while they move. */
 export function rememberForLatecomers(company: Company) {
   const animations = new RoomMemory<AnimationState>();

@@ -12,8 +12,6 @@ interface RoomPages {
 /** More come from no performer. */
 const MOST_SKIPS = 1000;
 
-export type SharedPages = ReturnType<typeof sharePages>;
-
 /**
  * Remembers which pages an ensemble shows, by which schedule, and what was skipped. Devices that come later or were away
  * ask for it.

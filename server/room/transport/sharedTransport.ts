@@ -30,8 +30,6 @@ const SAME_PLACE = 0.02;
 /** What a page says in one breath arrives within this time. */
 const AT_ONCE_MS = 250;
 
-export type SharedTransport = ReturnType<typeof shareTransport>;
-
 export interface Places {
   /** Nobody else has the project open. */
   isAlone(member: Member): boolean;
