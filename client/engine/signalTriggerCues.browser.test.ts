@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { set } from "../control/paramBus.ts";
+import { happening } from "../core/happening.ts";
+import { byHand } from "../transport/jumps/ownWay.ts";
 import { defineCue } from "./defineCue.ts";
 import { assignCues } from "./scanCues.ts";
 import "./signalTriggerCues.ts";
@@ -17,4 +19,13 @@ test("a cue on a signal's value fires when the value is reached, not when the pl
   set("knob.t", 0.4);
   set("knob.t", 0.6);
   expect(fired).toEqual([drawing.firstElementChild]);
+});
+
+test("where a hand has moved the signal, that hand has not fired the cue: every page does so", async () => {
+  document.body.innerHTML = `<svg><rect data-velmora="ext(fn:bell, trig:lever.t>0.5)"/></svg>`;
+  const firedBy: unknown[] = [];
+  defineCue("cueExt", { fire: () => firedBy.push(happening().by) });
+  await assignCues(document.querySelector("svg")!);
+  byHand(() => set("lever.t", 0.6));
+  expect(firedBy).toEqual([null]);
 });
