@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { writeMessage } from "../../../common/messages.ts";
 import { runFrame } from "../../core/frame.ts";
+import { isBy } from "../../core/happening.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
-import { handleSocketMessage } from "../../core/room.ts";
+import { handleSocketMessage, isolateFromTransport } from "../../core/room.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
@@ -10,6 +11,7 @@ import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { movePlayhead, relocate } from "../../transport/jumps/relocate.ts";
+import { isNobodysWord } from "../../transport/room/tellRoom.ts";
 import { annotations, type TextNote, type TriggerNote } from "../annotations.ts";
 import { setEditMode } from "../editMode.ts";
 import { openNoteEditor } from "../editors/noteEditor.ts";
@@ -107,6 +109,30 @@ test("the playhead plays a note that shows, whatever is wrong with the one befor
   setAnnotationsEnabled(true);
   await runFrame(0);
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
+});
+
+test("a note of one's own leads nobody else from a device that goes its own way", async () => {
+  const fired = vi.fn();
+  const fire = ({ type }: { type: string }) => fired(type, isNobodysWord(), isBy("hand"));
+  defineCue("cueNav", { fire });
+  defineCue("cueOsc", { fire });
+  annotations.put({
+    ...note("back", 400),
+    kind: "trigger",
+    scope: "local",
+    trigger: { type: "audio", playheadTrigger: true, dslOverride: "nav(jump@A); osc(addr:bell)" },
+  });
+  await runFrame(0);
+  isolateFromTransport(true);
+  for (const x of [390, 401]) {
+    transport.playheadX = x;
+    await runFrame(0);
+  }
+  isolateFromTransport(false);
+  expect(fired.mock.calls).toEqual([
+    ["cueNav", true, false],
+    ["cueOsc", false, true],
+  ]);
 });
 
 test("a note that begins where somebody jumps to is played from there, once", async () => {

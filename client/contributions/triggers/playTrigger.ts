@@ -47,7 +47,7 @@ export function executeTrigger(
   const { id, trigger, scope } = item;
   // Words that somebody has written for themselves are not for the others' screens.
   if (scope === "local" && happening().event === null)
-    return during({ by: "hand", event: eventNow(id) }, () => executeTrigger(item, execution));
+    return during({ event: eventNow(id) }, () => executeTrigger(item, execution));
   const { light, element = null, theirs } = execution;
   const [text, ...others] = cuesIn(triggerCueText(item));
   if (!trigger || !text) {
@@ -64,30 +64,33 @@ export function executeTrigger(
     stopSounds(uid, ending);
     return "stopped";
   }
-  const answer = play(cue, element, theirs);
-  for (const other of others) fire(other, element, !theirs && !isBy("score"));
+  // Every page plays by itself what its playhead meets, and the room hears of it once.
+  const isOwn = scope === "local" || !isBy("score");
+  const answer = play(cue, { element, theirs, isOwn });
+  for (const other of others) fire(other, element, isOwn && !theirs);
   if (light) void answer.then(() => showRunning(light, uid));
   return answer;
 }
 
 const NOTHING = Promise.resolve(null);
 
-/** Every page plays by itself what its playhead meets, and the room hears of it once. */
-function fire(cue: CueAst | string, element: Element | null, isTapped: boolean): unknown {
+/** What this page alone plays is told as a hand's act. But wherever its score leads by itself, no hand has led. */
+function fire(cue: CueAst | string, element: Element | null, isOwn: boolean): unknown {
   const act = () => fireCue(cue, { element, force: true });
-  return isTapped ? byHand(act) : act();
+  const tree = typeof cue === "string" ? read(cue) : cue;
+  const leads = isBy("score") && tree && CUE_KINDS[tree.type].leads;
+  return isOwn && !leads ? byHand(act) : act();
 }
 
 async function play(
   cue: CueAst,
-  element: Element | null,
-  theirs: SyncedHit | undefined,
+  { element, theirs, isOwn }: { element: Element | null; theirs: SyncedHit | undefined; isOwn: boolean },
 ): Promise<PoolHit | null> {
   const drawn = asPool(cue);
   const isSame = theirs?.syncedFile && drawn.type === "cueAudioPool" && shouldPlayOnThisClientDSL(drawn);
   const answer = await (isSame
     ? handleAudioPoolCue(drawn, element, theirs)
-    : fire(drawn, element, !isBy("score") || CUE_KINDS[drawn.type].sounds === true));
+    : fire(drawn, element, isOwn || CUE_KINDS[drawn.type].sounds === true));
   return isHit(answer) ? answer : null;
 }
 
