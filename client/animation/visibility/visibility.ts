@@ -1,4 +1,3 @@
-import { isBy } from "../../core/happening.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, roomSettings, send } from "../../core/room.ts";
@@ -48,7 +47,7 @@ export interface VisibilityOptions {
   readonly dur?: number;
   /** It is shown beside this element. */
   readonly sourceEl?: Element | null;
-  /** Whose choice it is; left out, the score's on every page, or this page's alone, which the project keeps if the others hear of it. */
+  /** Whose choice it is; left out, this page's alone, which the project keeps if the others hear of it. */
   readonly by?: Chooser;
   /** It is no choice, but holds for as long as the score says so. */
   readonly held?: Hold;
@@ -107,7 +106,7 @@ function setVisibilityByPattern(pattern: string, visible: boolean, options?: Vis
 }
 
 function setVisibility(uid: string, visible: boolean, options: VisibilityOptions = {}): void {
-  const { by = isBy("score") ? "everybody" : "here", held, dur, sourceEl } = options;
+  const { by = "here", held, dur, sourceEl } = options;
   const word = { visible, sourceEl };
   if (held) hold(uid, word, held);
   else keep(uid, word, by);

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { showElement } from "../../animation/visibility/visibility.ts";
+import { loadVisibilityState } from "../../animation/visibility/visibilityState.ts";
 import { set } from "../../control/paramBus.ts";
-import { isBy } from "../../core/happening.ts";
+import { isBy, ofItself } from "../../core/happening.ts";
 import { makeScope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
@@ -9,6 +10,7 @@ import { unregisterSingleCue, updateCueElement } from "../../engine/registerCue.
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { setPadPresets } from "../../state/padPresets.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { byHand } from "../../transport/jumps/ownWay.ts";
 import "../rotate/rotate.ts";
 import "./ui.ts";
@@ -79,6 +81,18 @@ test("pads are asked for their presets", () => {
   fire("ui(action:controlXYRecall, preset:A, dur:2)");
   expect(pads.defineSequence.mock.calls).toEqual([["s", ["A", "B", "C"]]]);
   expect(pads.recall).toHaveBeenCalledWith("A", { dur: 2 });
+});
+
+test("what has followed a rest is not there from the start on the next evening", async () => {
+  const request = vi.spyOn(window, "fetch").mockImplementation(async () => Response.json({}));
+  project.currentProject = "hall";
+  await reachMoment("opening");
+  await loadVisibilityState();
+  request.mockClear();
+  ofItself(() => fire("ui(uid:shape, visible:false)"));
+  expect(seen("shape")).toBe(false);
+  dispatchEvent(new Event("pagehide"));
+  expect(request).not.toHaveBeenCalled();
 });
 
 test("a score says how it opens, and fires nothing by that", async () => {

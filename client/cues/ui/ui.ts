@@ -14,6 +14,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { whileItStands } from "../../engine/whileItStands.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
+import { isObjectTrig } from "../../parser/trigModes.ts";
 import { afterLoad } from "../../state/afterLoad.ts";
 import { isOnTrial } from "../../state/cueEditor.ts";
 import { scopeOf } from "../../state/cueScope.ts";
@@ -56,7 +57,7 @@ const UI_RANGE: Readonly<Record<string, { readonly min: number; readonly max: nu
 };
 const USUAL_RANGE = { min: 0, max: 1 };
 
-interface UiFiring extends Pick<VisibilityOptions, "held"> {
+interface UiFiring extends Pick<VisibilityOptions, "by" | "held"> {
   /** Nobody sees the way there. */
   readonly isAtOnce?: boolean;
 }
@@ -146,13 +147,18 @@ function meet(entry: UiEntry, { as, isAtOnce }: Pick<Hold, "as"> & Pick<UiFiring
   handleUICue(entry.ast, entry.element, { held: { until, as }, isAtOnce });
 }
 
+/** The project keeps only that: what follows a rest or a signal would be there from the start on the next evening. */
+const isMetByAll = (cue: UiCue, entry?: UiEntry) =>
+  isBy("score") && (entry !== undefined || isObjectTrig(readWord(cue, "trig")));
+
 function fireUi(cue: UiCue, { element }: Firing): void {
   const entry = cueState.cues.find(
     (other): other is UiEntry => other.ast === cue && other.element === element,
   );
   if (element && isOnTrial(element))
     handleUICue(cue, element, { held: { until: scopeOf(element), as: "met" } });
-  else if (!entry || isBy("hand") || !changesLook(cue)) handleUICue(cue, element);
+  else if (!entry || isBy("hand") || !changesLook(cue))
+    handleUICue(cue, element, { by: isMetByAll(cue, entry) ? "everybody" : "here" });
   else if (!isClosedPanel(cue, element)) meet(entry, { as: "met" });
 }
 
