@@ -13,10 +13,9 @@ const known = new Map<string, readonly KnownText[]>();
 /** The texts of the drawings, by the id under which other screens name them. */
 export const knownTexts: ReadonlyMap<string, readonly KnownText[]> = known;
 
-/** Whether the shape itself says it. Others come by a button, or by another cue. */
-export function isOwnText(uid: string, element: Element | null): boolean {
-  const named = known.get(element?.id || uid) ?? [];
-  return named.some((text) => text.uid === uid && text.element === element);
+/** What the shape itself says under this uid. Other texts come by a button, or by another cue. */
+export function ownText(uid: string, element: Element | null): KnownText | undefined {
+  return known.get(element?.id || uid)?.findLast((text) => text.uid === uid && text.element === element);
 }
 
 export function rememberText(cue: TextCue, element: Element, uid: string): void {

@@ -3,21 +3,24 @@ import { scopeOf } from "../../state/cueScope.ts";
 import { fadeIn } from "./fades.ts";
 import { keepInPlace } from "./followElements.ts";
 import { suitGround } from "./ground.ts";
-import { isOwnText } from "./knownTexts.ts";
+import { ownText } from "./knownTexts.ts";
 import { loadContent } from "./loadContent.ts";
 import type { TextItem } from "./splitContent.ts";
 import { createScrollContainer, createTickerContainer, placeOverSelf } from "./textBoxes.ts";
 import { createTextOverlay, layOverAll, positionOverlay } from "./textOverlay.ts";
-import type { TextCueParams } from "./textParams.ts";
+import { parseTextParams, type TextCueParams } from "./textParams.ts";
 
 const BOX_FADE_MS = 300;
 
 const previews = new Map<Element, Scope>();
 
 /** Lets a shape's cue that holds be seen before it starts. */
-export async function showPreview(params: TextCueParams, element: Element): Promise<void> {
-  const { uid, mode, hold, fade } = params;
-  if (!hold || !mode || !isOwnText(uid, element)) return;
+export async function showPreview(uid: string, element: Element): Promise<void> {
+  const own = ownText(uid, element);
+  if (!own) return;
+  const params = parseTextParams(own.cue, element, uid);
+  const { mode, hold, fade } = params;
+  if (!hold || !mode) return;
   removePreview(element);
   const scope = scopeOf(element).child();
   previews.set(element, scope);

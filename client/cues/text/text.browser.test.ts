@@ -247,6 +247,16 @@ test.each(["self", "cue0"])(
   },
 );
 
+test("words that a text has brought and that stay are not seen before it in the next run-through", async () => {
+  await draw(`text(cycle:['a'], dur:1, next:'text(cycle:[b], hold:true)')`);
+  play(120);
+  await pass(3000);
+  expect(seen()).toEqual(["b"]);
+  relocate({ x: 0, cause: "rewind" });
+  await pass(500);
+  expect(seen()).toEqual([]);
+});
+
 test("words that a button has brought and that stay go as the run-through ends", async () => {
   await draw("button(trigger:text(cycle:['a'], hold:true, dur:1))");
   const ends = [() => relocate({ x: 0, cause: "rewind" }), () => fireCue("stop()", { force: true })];

@@ -13,7 +13,7 @@ import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
-import { isOwnText, type KnownText, knownTexts, rememberText } from "./knownTexts.ts";
+import { type KnownText, knownTexts, ownText, rememberText } from "./knownTexts.ts";
 import { placesOfContent } from "./loadContent.ts";
 import { showPreview } from "./preview.ts";
 import {
@@ -39,7 +39,7 @@ function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
   rememberText(cue, element, params.uid);
   const isPressed = params.trig === "click" || params.trig === "toggle";
   if (params.hide) hideFromTheStart(element, isPressed);
-  showPreview(params, element).catch((error) => console.error("[cueText] Error:", error));
+  showPreview(params.uid, element).catch((error) => console.error("[cueText] Error:", error));
   if (params.autostart || !isOnScore(element)) startWithScore(cue, element);
   switch (params.trig) {
     case "click":
@@ -54,7 +54,7 @@ function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
       watchExtent(element, scopeOf(element), {
         enter: (isEvent) =>
           void handleCueTextFromAST(cue, element, isEvent ? "this screen" : "its place", params.uid),
-        leave: () => takeBack(params, element),
+        leave: () => takeBack(params.uid, element),
       });
       return "taken";
     default:
@@ -93,16 +93,16 @@ function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams):
       if (!isOn) void byHand(() => handleCueTextFromAST(cue, element, "this screen", uid), uid);
       else {
         endTextByHand(uid);
-        void showPreview(params, element);
+        void showPreview(uid, element);
       }
     },
   });
 }
 
 /** As it was before its start. Other screens do so by themselves. */
-function takeBack(params: TextCueParams, element: Element): void {
-  endText(params.uid);
-  void showPreview(params, element);
+function takeBack(uid: string, element: Element): void {
+  endText(uid);
+  void showPreview(uid, element);
 }
 
 /** The element has texts of its own, and one of them has brought this one as its `next:`. */
@@ -123,8 +123,7 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
   }
   const { cue, element } = text;
   if (isOver) {
-    if (hearTextEnd(text.uid, at ?? roomNow()) && element)
-      void showPreview(parseTextParams(cue, element, text.uid), element);
+    if (hearTextEnd(text.uid, at ?? roomNow()) && element) void showPreview(text.uid, element);
     return;
   }
   const choice = { index: selectedIndex, sequence: shuffledSequence };
@@ -155,6 +154,7 @@ defineCue("cueText", {
   stop(uid) {
     if (uid) return endText(uid);
     stopAllCueTexts();
-    for (const [name, { element }] of [...textRuns]) if (!isOwnText(name, element)) endText(name);
+    for (const [name, { element, isByHand }] of [...textRuns])
+      if (isByHand && !ownText(name, element)) endText(name);
   },
 });
