@@ -42,7 +42,7 @@ const start = () =>
 const ended = (child: ChildProcess) => new Promise((resolve) => child.on("exit", resolve));
 
 test.skipIf(process.platform === "win32")(
-  "a first start that is broken off leaves nothing behind, and what is missing later is installed anew",
+  "a first start that is broken off leaves nothing behind, and later ones install what is missing",
   async () => {
     const first = start();
     await vi.waitFor(() => expect(existsSync(begun)).toBe(true), 10_000);
@@ -56,6 +56,12 @@ test.skipIf(process.platform === "win32")(
 
     expect(await ended(start())).toBe(0);
     expect(existsSync(needed)).toBe(true);
+    // An update has only what it lacks brought by the network, which may be gone.
+    const kept = join(copy, "node_modules/needed/kept");
+    writeFileSync(kept, "");
+    writeFileSync(join(copy, "package-lock.json"), "{}");
+    expect(await ended(start())).toBe(0);
+    expect(existsSync(kept)).toBe(true);
     rmSync(needed);
     expect(await ended(start())).toBe(0);
     expect(existsSync(needed)).toBe(true);

@@ -23,7 +23,7 @@ const root = fileURLToPath(new URL("..", import.meta.url));
 const dist = join(root, "dist");
 const publicDir = join(next, "public");
 /** Names the sources of the build beside it. */
-const stamp = join(dist, "built-from");
+const STAMP = "built-from";
 
 /** Project scripts import these at run time from "/client/NAME.js", each a door to the page's own instance. */
 const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.json"), "utf8"));
@@ -40,7 +40,10 @@ export async function ensureBuilt() {
   await build(isBuilt);
 }
 
-const isBuilt = () => existsSync(stamp) && readFileSync(stamp, "utf8") === nameSources();
+function isBuilt() {
+  const stamp = join(dist, STAMP);
+  return existsSync(stamp) && readFileSync(stamp, "utf8") === nameSources();
+}
 
 /** Changes with any source file. */
 function nameSources() {
@@ -59,13 +62,12 @@ function nameSources() {
 }
 
 export async function build(isThere) {
-  const sources = nameSources();
   await renew(dist, buildNext, isThere);
-  writeFileSync(stamp, sources);
   handOver(root);
 }
 
 async function buildNext() {
+  const sources = nameSources();
   const { build: bundle } = await import("esbuild");
   mkdirSync(publicDir, { recursive: true });
   const docs = join(root, "public/docs");
@@ -125,6 +127,7 @@ async function buildNext() {
     if (file.endsWith(".js")) refuseTooNew(join(programs, file));
   // Tells which version it is (`server/appFolder.ts`).
   cpSync(join(root, "VERSION"), join(next, "built-version"));
+  writeFileSync(join(next, STAMP), sources);
   return next;
 }
 

@@ -1,7 +1,7 @@
 // Brings node_modules to the state of package-lock.json; does nothing when it is there already.
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { accessSync, constants, cpSync, existsSync, readFileSync, writeFileSync } from "node:fs";
+import { accessSync, constants, cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
@@ -11,14 +11,17 @@ import { refuseBeneathServer } from "./running.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const modules = join(root, "node_modules");
-const stamp = join(modules, ".velmora-installed");
+const STAMP = ".velmora-installed";
+const stamp = join(modules, STAMP);
 /** Npm's own, of what it has installed. */
 const list = join(modules, ".package-lock.json");
 
 /** Some packages are programs for one system: a folder that was copied from another brings the wrong ones. */
 const machine = `${process.platform} ${process.arch}`;
 
-const OPTIONS = [
+const INSTALL = [
+  "install",
+  "--no-save",
   "--no-audit",
   "--no-fund",
   "--include=dev",
@@ -57,16 +60,19 @@ export async function ensureInstalled() {
     LONG_MS,
   );
   try {
-    await renew(modules, installNext, isInstalled);
+    await renew(modules, () => installNext(wanted), isInstalled);
   } finally {
     clearTimeout(isLong);
   }
-  writeFileSync(stamp, wanted);
 }
 
-async function installNext() {
-  for (const file of ["package.json", "package-lock.json"]) cpSync(join(root, file), join(next, file));
-  const installing = promisify(execFile)("npm", ["ci", ...OPTIONS], {
+async function installNext(wanted) {
+  const settings = readdirSync(root).filter((name) => /^(?:\.npmrc|package(?:-lock)?\.json)$/.test(name));
+  for (const file of settings) cpSync(join(root, file), join(next, file));
+  const grown = join(next, "node_modules");
+  // An update need not bring again what has not changed: some halls have a weak network, or none.
+  if (wasInstalled()) cpSync(modules, grown, { recursive: true, verbatimSymlinks: true });
+  const installing = promisify(execFile)("npm", INSTALL, {
     cwd: next,
     shell: process.platform === "win32",
   });
@@ -75,5 +81,6 @@ async function installNext() {
   await installing.catch((error) => {
     throw new NotInstalled(error.stderr || error.message);
   });
-  return join(next, "node_modules");
+  writeFileSync(join(grown, STAMP), wanted);
+  return grown;
 }
