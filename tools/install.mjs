@@ -71,7 +71,8 @@ async function installNext(wanted) {
   for (const file of settings) cpSync(join(root, file), join(next, file));
   const grown = join(next, "node_modules");
   // An update need not bring again what has not changed: some halls have a weak network, or none.
-  if (wasInstalled()) cpSync(modules, grown, { recursive: true, verbatimSymlinks: true });
+  if (wasInstalled())
+    cpSync(modules, grown, { recursive: true, verbatimSymlinks: true, mode: constants.COPYFILE_FICLONE });
   const installing = promisify(execFile)("npm", INSTALL, {
     cwd: next,
     shell: process.platform === "win32",

@@ -44,7 +44,7 @@ function explain(error) {
   if (/\bENOSPC\b|no space left/i.test(error.message))
     return "The disk is full, and Velmora could not be built.";
   if (["EACCES", "EPERM", "EROFS"].includes(error.code))
-    return `Velmora may not write into its own folder, where it builds itself: ${error.path ?? root}\nCopy it to a folder of yours, and start it there.`;
+    return `Velmora may not write into its own folder, where it builds itself: ${root}\nCopy it to a folder of yours, and start it there.`;
   if (error instanceof NotInstalled)
     return `What Velmora needs could not be installed. ${explainNpm(error.message)}`;
   return `Velmora could not be built. ${error.message}`;

@@ -7,12 +7,10 @@ import { fileURLToPath } from "node:url";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 /** Several may do so at once, and what an earlier one has left may be there for good. */
-const own = `${process.pid}-${Date.now().toString(36)}`;
+const own = () => `${process.pid}-${Date.now().toString(36)}`;
 /** Where it grows, on the same disk. */
-export const NEXT = `dist-next-${own}`;
+export const NEXT = `dist-next-${own()}`;
 export const next = join(root, NEXT);
-/** Where the last one is meanwhile. */
-const last = join(root, `dist-last-${own}`);
 
 /**
  * `grow` fills `next`, and answers what of it takes the place of `folder`. Another start may have been first, and serve
@@ -22,7 +20,7 @@ export async function renew(folder, grow, isThere = () => false) {
   clearUp();
   process.once("exit", clearUp);
   try {
-    mkdirSync(next);
+    mkdirSync(next, { recursive: true });
     const grown = await grow();
     if (!isThere()) await putInPlace(grown, folder);
   } finally {
@@ -31,6 +29,7 @@ export async function renew(folder, grow, isThere = () => false) {
 }
 
 async function putInPlace(grown, folder) {
+  const last = join(root, `dist-last-${own()}`);
   if (existsSync(folder)) await move(folder, last);
   try {
     await move(grown, folder);
