@@ -33,13 +33,12 @@ const server = await startServer({
 }).catch(endWithoutServer);
 welcome(server);
 if (!globalThis.__velmoraShellRestart) tellUseless();
+let ending: Promise<void> | undefined;
 // In a concert a server that lost one message is better than none.
 process.on("uncaughtException", (error) => console.error("[server] Unexpected:", error));
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, end);
 process.on("disconnect", end);
 if (process.connected === false) end();
-
-let ending: Promise<void> | undefined;
 
 /** Writes what waits, and ends the server. Asked again, it answers the first call's end. */
 export function close(): Promise<void> {

@@ -1,7 +1,7 @@
 // Brings node_modules to the state of package-lock.json; does nothing when it is there already.
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { accessSync, constants, cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { constants, cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
@@ -22,8 +22,6 @@ const machine = `${process.platform} ${process.arch}`;
 const INSTALL = [
   "install",
   "--no-save",
-  "--no-audit",
-  "--no-fund",
   "--include=dev",
   "--loglevel=error",
   // Where npm finds no network, it says so after some twenty seconds and not after eighty.
@@ -53,7 +51,6 @@ export async function ensureInstalled() {
   const isInstalled = () => wasInstalled() && readFileSync(stamp, "utf8") === wanted;
   if (isInstalled()) return;
   await refuseBeneathServer();
-  accessSync(root, constants.W_OK);
   console.log("Installing what Velmora needs …");
   const isLong = setTimeout(
     () => console.log("This takes the internet, and a while on a slow one …"),

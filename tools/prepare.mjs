@@ -45,12 +45,8 @@ function explain(error) {
     return "The disk is full, and Velmora could not be built.";
   if (["EACCES", "EPERM", "EROFS"].includes(error.code))
     return `Velmora may not write into its own folder, where it builds itself: ${root}\nCopy it to a folder of yours, and start it there.`;
-  if (error instanceof NotInstalled)
-    return `What Velmora needs could not be installed. ${explainNpm(error.message)}`;
-  return `Velmora could not be built. ${error.message}`;
-}
-
-function explainNpm(message) {
-  if (NO_NETWORK.test(message)) return "The first start, and one after an update, take the internet.";
-  return message;
+  if (!(error instanceof NotInstalled)) return `Velmora could not be built. ${error.message}`;
+  const isOffline = NO_NETWORK.test(error.message);
+  const reason = isOffline ? "The first start, and one after an update, take the internet." : error.message;
+  return `What Velmora needs could not be installed. ${reason}`;
 }

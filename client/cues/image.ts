@@ -66,12 +66,12 @@ let told = new WeakSet<Element>();
 let boxes = new WeakMap<Element, DOMRectReadOnly>();
 let made = 0;
 
-/** Shows the first picture before the cue fires. What follows a signal does so from now on. */
-export async function primeImage(cue: ImageCue, element: Element): Promise<void> {
+/** Shows the first picture before the cue fires, or as it is brought. What follows a signal does so from now on. */
+export async function primeImage(cue: ImageCue, element: Element, brought: number | null = null) {
   if (!(element instanceof SVGGraphicsElement)) return;
   const box = boxes.get(element) ?? boxOf(element);
   boxes.delete(element);
-  const image = images.get(element) ?? makeImage(element, false);
+  const image = images.get(element) ?? makeImage(element, brought);
   if (image.cue !== cue) {
     image.cue = cue;
     image.ready = hang(image, cue).catch((error) => {
@@ -86,11 +86,10 @@ export async function primeImage(cue: ImageCue, element: Element): Promise<void>
 
 /** Starts the slideshow, as it would be if it had `begun` earlier, or picks the picture that the cue names. */
 export async function handleImageCue(cue: ImageCue, element: Element | null, begun?: number): Promise<void> {
-  if (!(element instanceof SVGGraphicsElement)) return;
+  if (!element) return;
   const from = begun ?? meetingTimeOf(element) ?? performance.now();
   const isLatest = takeTurn(element);
-  bring(element, from);
-  await primeImage(cue, element);
+  await primeImage(cue, element, from);
   const image = images.get(element);
   if (!image || !isLatest() || isFollowing(cueParameter(cue, "index"))) return;
   endSlideshow(image);
@@ -120,27 +119,19 @@ export function resetImage(element: Element, cue: ImageCue): boolean {
   return wasRunning || image.index !== before;
 }
 
-/** It goes as the run-through ends. What is drawn in the score stays, and begins anew. */
-function bring(element: SVGGraphicsElement, since: number): void {
-  if (images.has(element)) return;
-  const { scope, node } = Object.assign(makeImage(element, true), { since });
-  untilTakenBack(scope, element, "cueImage");
-  node.addEventListener("load", () => seeThroughTo(element, scope), { capture: true, once: true });
-}
-
-function makeImage(element: Element, isBrought: boolean): ShownImage {
+function makeImage(element: Element, since: number | null): ShownImage {
   made += 1;
   const scope = scopeOf(element).child();
   const image: ShownImage = {
     ...makeFrame(element),
     owner: `image:${made}`,
     scope,
-    isBrought,
+    isBrought: since !== null,
     cue: null,
     ready: Promise.resolve(),
     index: 0,
     slideshow: undefined,
-    since: null,
+    since,
   };
   images.set(element, image);
   scope.add(() => {
@@ -151,6 +142,11 @@ function makeImage(element: Element, isBrought: boolean): ShownImage {
     image.node.remove();
     images.delete(element);
   });
+  if (image.isBrought) {
+    // It goes as the run-through ends. What is drawn in the score stays, and begins anew.
+    untilTakenBack(scope, element, "cueImage");
+    image.node.addEventListener("load", () => seeThroughTo(element, scope), { capture: true, once: true });
+  }
   return image;
 }
 
@@ -250,8 +246,7 @@ function isFollowing(value: unknown): boolean {
 /** Puts the picture in sight that the others see, and has no more follow. */
 async function holdPicture(cue: ImageCue, element: Element, index: number, since: number): Promise<void> {
   const isLatest = takeTurn(element);
-  if (element instanceof SVGGraphicsElement) bring(element, since);
-  await primeImage(cue, element);
+  await primeImage(cue, element, since);
   const image = images.get(element);
   if (!image || !isLatest()) return;
   endSlideshow(image);
