@@ -5,7 +5,9 @@ import type { CueAst } from "../parser/ast.ts";
 import { cueState } from "../state/cueState.ts";
 import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
+import { byHand } from "../transport/jumps/ownWay.ts";
 import { relocate } from "../transport/jumps/relocate.ts";
+import { broadcastViewNav } from "../transport/jumps/viewNav.ts";
 import { whatFollows } from "./cueNext.ts";
 import { defineCue } from "./defineCue.ts";
 import { onPlayedElsewhere } from "./dispatchCue.ts";
@@ -71,6 +73,14 @@ test.each([
   ["another piece", () => enterPiece("another"), []],
   ["a performer's jump", () => relocate({ x: 0, cause: "room jump" }), []],
   ["the score's own jump", () => relocate({ x: 0, cause: "cue" }), ["Nav", "Fade", "Synth"]],
+  [
+    "the same after a look at a page",
+    () => {
+      byHand(() => broadcastViewNav({ kind: "page" }));
+      relocate({ x: 0, cause: "cue" });
+    },
+    ["Nav", "Fade", "Synth"],
+  ],
   ["the end of all sounds", () => stopAllSounds(), ["Nav", "Fade"]],
   ["the end of its sound", () => stopSounds("hum"), ["Nav", "Fade"]],
   ["the end of another sound", () => stopSounds("sea"), ["Nav", "Fade", "Synth"]],
