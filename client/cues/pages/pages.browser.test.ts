@@ -10,7 +10,7 @@ import { pageView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
-import { passageNow } from "../../transport/jumps/ownWay.ts";
+import { byHand, passageNow } from "../../transport/jumps/ownWay.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { setPlaying } from "../../transport/playState.ts";
@@ -90,6 +90,18 @@ test("two who press a pedal together turn one page", async () => {
   await shows("b");
   turnPage();
   await new Promise((resolve) => setTimeout(resolve, 100));
+  await shows("b");
+});
+
+test("whoever opens a page stays there, though the room has gone back before it heard of that", async () => {
+  handleSocketMessage(JSON.stringify({ type: "sync" }));
+  byHand(() => fireCue("page(a)"));
+  await shows("a");
+  const event = { ...passageNow(), cue: "return", begins: "elsewhere", isByHand: true, device: "another" };
+  byHand(() => fireCue("page(b)"));
+  await shows("b");
+  handleSocketMessage(JSON.stringify({ type: "view_nav", kind: "return", event }));
+  await new Promise((resolve) => setTimeout(resolve, 600));
   await shows("b");
 });
 

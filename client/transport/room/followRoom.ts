@@ -10,7 +10,7 @@ import { geometry, rescaleScore } from "../../state/geometry.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
-import { followPassage, leadsOn, takePassage } from "../jumps/ownWay.ts";
+import { followPassage, isOvertaken, leadsOn, takePassage } from "../jumps/ownWay.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
 import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
 import { settleNow } from "../jumps/seek.ts";
@@ -122,6 +122,7 @@ function followPosition(state: RoomState, isInitialSync: boolean): void {
 }
 
 function hearJump(jump: Message<"jump">): void {
+  if (isOvertaken()) return;
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (jump.source !== "restore") hearRoomMove(jump.playheadX, jump.speed);
   if (echoGuard.judgeJump(nameOfJump(jump), !leadsOn()) === "go there") followJump(jump);
