@@ -51,8 +51,3 @@ export function isListItem(value: unknown): value is ListItem {
 export function isOfOthers({ scope, author }: ListItem, me: string): boolean {
   return scope !== "shared" && author !== undefined && author.id !== me;
 }
-
-/** A change counts from now on, even where the copy that it replaces comes from a clock that is fast. */
-export function stampAfter(replaced: number | undefined, now = Date.now()): number {
-  return Math.max(now, (replaced ?? 0) + 1);
-}

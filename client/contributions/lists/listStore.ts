@@ -1,6 +1,8 @@
 import { bringToMusic } from "../../../common/drawing/moveItem.ts";
 import { NO_WAY } from "../../../common/drawing/musicWay.ts";
 import type { Message } from "../../../common/messages.ts";
+import { isSameValue } from "../../../common/sameValue.ts";
+import { stampAfter } from "../../../common/stampAfter.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
@@ -20,10 +22,8 @@ import {
   type ListName,
   LOG_TAGS,
   type OwnChange,
-  stampAfter,
 } from "./listItem.ts";
 import { ownAuthor } from "./ownAuthor.ts";
-import { isSameValue } from "./sameValue.ts";
 import { takeInList } from "./takeInList.ts";
 import { keepUnsavedChanges } from "./unsavedChanges.ts";
 

@@ -1,7 +1,7 @@
 import { bringToMusic } from "../../../common/drawing/moveItem.ts";
 import type { MusicWay } from "../../../common/drawing/musicWay.ts";
+import { isSameValue } from "../../../common/sameValue.ts";
 import type { Items, ListItem } from "./listItem.ts";
-import { isSameValue } from "./sameValue.ts";
 
 /** One item before and after what a performer has done in one go; null where it was not there. */
 export interface ItemStep<Item> {

@@ -272,6 +272,17 @@ describe("a file that another program changed", () => {
   });
 });
 
+test("what a page writes back into its folder still says where the music is at the next start", async () => {
+  contributions.annotations.put("Tide", shared("a"));
+  await contributions.place("Tide", [{ placedOn: drawn(600), move: null }], save);
+  await vi.waitFor(() => expect(itemsIn("annotations.json")).toHaveLength(1));
+  writeOutside("annotations.json", JSON.stringify({ items: [shared("a")] }));
+  await contributions.fileReplaced("Tide", "annotations.json");
+  await contributions.close();
+  contributions = open();
+  expect(await contributions.placedOn("Tide")).toEqual([drawn(600), null, null]);
+});
+
 test("a folder that comes back from a journey has what was done there, and what was done here", async () => {
   const at = (id: string, x: number, updatedAt = 1) =>
     shared(id, { updatedAt, placement: { space: "score", x, y: 0 } });
@@ -293,7 +304,11 @@ test("a folder that comes back from a journey has what was done there, and what 
   laptop.annotations.put("Tide", at("b", 350, 5));
   laptop.annotations.remove("Tide", "c");
   laptop.annotations.put("Tide", at("there", 360));
+  // Its clock is behind.
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3_600_000);
   laptop.dragPositions.put("Tide", "there", { x: 2, y: 2 });
+  await laptop.dragPositions.positions("Tide");
+  clock.mockRestore();
   await laptop.notationCues.replace("Tide", { cues: [staff("here", 301), staff("there", 302)] });
   await laptop.close();
 

@@ -1,6 +1,7 @@
-import { isDeepStrictEqual } from "node:util";
 import { type MusicWay, wayBetween } from "../../../common/drawing/musicWay.ts";
 import { isRecord } from "../../../common/isRecord.ts";
+import { isSameValue } from "../../../common/sameValue.ts";
+import { stampAfter } from "../../../common/stampAfter.ts";
 import { joinLists, type Word } from "./joinLists.ts";
 import type { ListSurroundings } from "./listSurroundings.ts";
 import { type FileEntries, ProjectStore, type StoreKind } from "./projectStore.ts";
@@ -8,7 +9,7 @@ import { type FileEntries, ProjectStore, type StoreKind } from "./projectStore.t
 /** What says nothing of its own age, such as a place. */
 export interface Dated<Value> extends Word {
   /** Undefined once it was taken away. */
-  readonly value?: Value;
+  readonly value: Value | undefined;
 }
 
 type DatedEntries<Value> = ReadonlyMap<string, Dated<Value>>;
@@ -20,11 +21,10 @@ export function readDated<Value>(
   changedAt: unknown,
 ): Map<string, Dated<Value>> {
   const times = new Map(Object.entries(isRecord(changedAt) ? changedAt : {}));
-  const entries = Array.from(new Set([...times.keys(), ...values.keys()]), (id) => {
-    const [updatedAt, value] = [Number(times.get(id)) || 0, values.get(id)];
-    return [id, value === undefined ? { updatedAt } : { updatedAt, value }] as const;
-  });
-  return new Map(entries);
+  const ids = new Set([...times.keys(), ...values.keys()]);
+  return new Map(
+    Array.from(ids, (id) => [id, { updatedAt: Number(times.get(id)) || 0, value: values.get(id) }]),
+  );
 }
 
 export const changedAtIn = (entries: DatedEntries<unknown>): Readonly<Record<string, number>> =>
@@ -33,19 +33,26 @@ export const changedAtIn = (entries: DatedEntries<unknown>): Readonly<Record<str
 export const valuesIn = <Value>(entries: DatedEntries<Value>): Map<string, Value> =>
   new Map(Array.from(entries).flatMap(([id, { value }]) => (value === undefined ? [] : [[id, value]])));
 
-/** All of them from now on. What stays as it is keeps its age. */
+/** Undefined takes it away. What stays as it is keeps its age. */
+export function setDated<Value>(
+  store: ProjectStore<Dated<Value>>,
+  project: string,
+  id: string,
+  value: Value | undefined,
+): void {
+  const before = store.entries(project).get(id);
+  if (isSameValue(before?.value, value)) return;
+  store.set(project, id, { updatedAt: stampAfter(before?.updatedAt), value });
+}
+
+/** All of them from now on. */
 export function replaceDated<Value>(
   store: ProjectStore<Dated<Value>>,
   project: string,
   values: ReadonlyMap<string, Value>,
 ): void {
-  const held = new Map(store.entries(project));
-  for (const id of new Set([...held.keys(), ...values.keys()])) {
-    const [before, value] = [held.get(id), values.get(id)];
-    if (isDeepStrictEqual(before?.value, value)) continue;
-    const updatedAt = Math.max(Date.now(), (before?.updatedAt ?? 0) + 1);
-    store.set(project, id, value === undefined ? { updatedAt } : { updatedAt, value });
-  }
+  for (const id of new Set([...store.entries(project).keys(), ...values.keys()]))
+    setDated(store, project, id, values.get(id));
 }
 
 /** Opens their file. `tell` says that what was written elsewhere has joined them, and `move` brings them to their music. */
@@ -61,12 +68,12 @@ export function openDated<Value>(
     const { changed } = joinLists(
       { items: held },
       { items: way ? move(entries, way) : entries },
-      (id, one, mine) => !(way || store.isUnwritten(project, id) || isDeepStrictEqual(one, mine)),
+      (id, one, mine) => !(way || store.isUnwritten(project, id) || isSameValue(one.value, mine.value)),
     );
     // Whoever has changed it by hand did so now.
-    for (const [id, { updatedAt, ...entry }] of changed) {
-      const isLater = updatedAt > (held.get(id)?.updatedAt ?? 0);
-      store.set(project, id, { ...entry, updatedAt: isLater ? updatedAt : Date.now() });
+    for (const [id, { updatedAt, value }] of changed) {
+      const known = held.get(id)?.updatedAt ?? 0;
+      store.set(project, id, { updatedAt: updatedAt > known ? updatedAt : stampAfter(known), value });
     }
     if (changed.size > 0) tell(project);
     return changed.size > 0;

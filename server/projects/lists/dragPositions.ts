@@ -1,5 +1,5 @@
 import { type DragPosition, dragPositionsFile } from "./contributionFiles.ts";
-import { openDated, replaceDated, valuesIn } from "./dated.ts";
+import { openDated, replaceDated, setDated, valuesIn } from "./dated.ts";
 import type { ListSurroundings } from "./listSurroundings.ts";
 
 /** Where performers dragged the movable elements of each score. A project that the server does not hold is passed over. */
@@ -24,9 +24,8 @@ export function openDragPositions(around: ListSurroundings) {
   };
   const drags: DragPositions = {
     put(project, elementId, value) {
-      const entry = { updatedAt: Date.now(), value };
-      const hasRoom = () => store.hasRoomFor(project, [[elementId, entry]]);
-      change(project, () => hasRoom() && store.set(project, elementId, entry));
+      const hasRoom = () => store.hasRoomFor(project, [[elementId, { updatedAt: 0, value }]]);
+      change(project, () => hasRoom() && setDated(store, project, elementId, value));
       return hasRoom();
     },
     reset: (project) => change(project, () => replaceDated(store, project, new Map())),

@@ -295,6 +295,8 @@ export class ProjectStore<Entry extends Word> {
     const held = this.entries(project);
     const isWhole =
       file?.entries.size === held.size &&
+      // Without its places, what comes late could not be brought to its music after the next start.
+      Boolean(file.places) === this.places.has(project) &&
       [...held].every(([id, { updatedAt }]) => file.entries.get(id)?.updatedAt === updatedAt);
     if (!isWhole) this.saveSoon(project, []);
     if (file) this.loadedAt.set(project, file.modified);
