@@ -29,6 +29,7 @@ import { showNotice } from "../../ui/noticeBar.ts";
 import { recordRecentProject } from "../choose/recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";
 import { watchForSaves } from "../saved/scoreWatcher.ts";
+import { followToOpened } from "../saved/takeUpSave.ts";
 import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
 import { initializeSVG } from "./initializeSVG.ts";
 import { takePlace, takeSpeed, tellOpening, tellScoreMeta } from "./joinTransport.ts";
@@ -152,6 +153,7 @@ async function openScore(file: string, wish: ScrollDirection): Promise<void> {
   forgetScoreSize();
   const svg = mountScore(container, drawing);
   shapeScore(svg, wish, saved);
+  followToOpened(text, saved);
   tellScoreMeta();
   await initializeSVG(svg);
 }
