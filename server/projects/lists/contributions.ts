@@ -56,6 +56,7 @@ export function openContributions({
   const audioObjects = new SharedList("audio_object", audioObjectFiles, shared);
   const dragPositions = openDragPositions(shared);
   const notationCues = openNotationCues(shared);
+  const placed = [annotations, audioObjects, notationCues];
   const stores = [
     ...annotations.stores,
     ...audioObjects.stores,
@@ -94,14 +95,9 @@ export function openContributions({
     audioObjects,
     dragPositions,
     notationCues,
-    async placedOn(project) {
-      const placed = [annotations, audioObjects, notationCues];
-      return Promise.all(placed.map(async (list) => (await list.placedOn(project)) ?? null));
-    },
-    async place(project, [ofNotes = null, ofSounds = null, ofStaves = null], save) {
-      await annotations.place(project, ofNotes, save);
-      await audioObjects.place(project, ofSounds, save);
-      await notationCues.place(project, ofStaves, save);
+    placedOn: (project) => Promise.all(placed.map(async (list) => (await list.placedOn(project)) ?? null)),
+    async place(project, placings, save) {
+      for (const [at, list] of placed.entries()) await list.place(project, placings[at] ?? null, save);
     },
     async fileReplaced(project, fileName) {
       await stores.find((one) => one.fileName === fileName)?.look(project);
