@@ -204,9 +204,8 @@ test("a sound goes on as a copy of its shape is taken away", async () => {
 });
 
 test("a tape that is written again is heard anew, from where the playhead is", async () => {
-  const silence = new Float32Array(130 * 44_100);
-  const written = () => Promise.resolve(new Response(encodeWAV([silence], 44_100, 16)));
-  const fetching = vi.spyOn(globalThis, "fetch").mockImplementation(written);
+  const silence = encodeWAV([new Float32Array(130 * 44_100)], 44_100, 16);
+  const fetching = vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response(silence));
   await openScore(`<rect x="100" width="500" height="20" data-velmora="audio(src:tape)"/>`);
   jump(250);
   const voice = () => activeAudioCues.get("tape") as AudioVoice | undefined;
