@@ -14,7 +14,7 @@ const road = {
   setupFiles,
   include: ["tests/**/*.test.ts"],
   exclude: ignored,
-  sequence: { groupOrder: 1 },
+  sequence: { groupOrder: 2 },
   testTimeout: 180_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 20_000 } },
@@ -43,6 +43,8 @@ export default defineConfig({
           setupFiles,
           include: ["client/**/*.browser.test.ts"],
           exclude: ignored,
+          // Sounds and animations keep time only where the machine has some left for them.
+          sequence: { groupOrder: 1 },
           testTimeout: 30_000,
           browser: {
             enabled: true,
@@ -67,7 +69,7 @@ export default defineConfig({
           name: "together",
           include: [`${TOGETHER}/*.test.ts`],
           maxWorkers: 1,
-          sequence: { groupOrder: 2 },
+          sequence: { groupOrder: 3 },
         },
       },
     ],

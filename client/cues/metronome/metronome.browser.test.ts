@@ -104,8 +104,8 @@ test("`hold` ends its own start, and no later one", async () => {
   const svg = await openScore(sign("metro()"));
   const element = svg.querySelector("#sign");
   start("metro(hold:0.2)", element);
-  start("metro(hold:0.6)", element);
   const begin = performance.now();
+  start("metro(hold:0.6)", element);
   await vi.waitFor(() => expect(shown("default")).toBeNull(), { interval: 10, timeout: 10_000 });
   expect(performance.now() - begin).toBeGreaterThan(500);
 });
