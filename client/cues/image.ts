@@ -60,7 +60,7 @@ const SLIDE_SECONDS = 3;
 const PICTURES = /\.(?:avif|gif|jpe?g|png|svg|webp)$/i;
 
 const images = new Map<Element, ShownImage>();
-/** Those of which the others have said more than the place of the playhead tells, until it is put elsewhere. */
+/** Images of which another page has said how they stand: until the next jump, that counts more than the playhead's place. */
 let told = new WeakSet<Element>();
 /** What the scan under way has measured, in the elements' own coordinates. */
 let boxes = new WeakMap<Element, DOMRectReadOnly>();

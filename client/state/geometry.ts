@@ -47,14 +47,17 @@ export const geometry: GeometryState = {
 
 const NOTHING: DrawnScore = { scoreWidth: 0, drawn: null };
 
-/** How long the mounted score is in its own drawing, by which the room finds out how long the piece is. */
+/** The drawing that is on this screen. */
 let mounted = NOTHING;
-/** That of a saved drawing that waits until the one on the screen can make way; null without one. */
+/** A later save of it, which this screen shows once nobody holds anything here that would end with it; null without one. */
 let awaited: DrawnScore | null = null;
-/** The drawing on whose page all places are measured: the one by which the room goes, be it a former one or still to come. */
+/**
+ * The drawing in whose units all screens count places along the score. The room names it: screens take up a save at different
+ * moments, so it may be older or newer than the one on this screen.
+ */
 let measured = NOTHING;
 const NO_PAGE: DrawnPage = { start: 0, length: 1 };
-/** That page, as it lies around the mounted shapes. */
+/** Where the page of that drawing begins and ends, in the coordinates of the one on this screen. */
 let laid = NO_PAGE;
 export const getDrawnScore = () => awaited ?? mounted;
 export const getMeasuredScore = (): DrawnScore => ({ ...measured, scoreWidth: referenceWidth() });
@@ -149,15 +152,14 @@ const rescaling = makeListeners<[factor: number, shift: number, drawn: number]>(
 );
 
 /**
- * Called when all positions on the mounted score have become `factor` times as large, and then `shift` more; those of its
- * shapes `drawn` more, which is the same unless all music goes elsewhere in a drawing that still waits.
+ * Called as places are counted in other units: what was at `x` is at `x * factor + shift` now. For the shapes on this screen
+ * it is `drawn` instead of `shift`. The two differ only while a later save waits in which all music has moved.
  */
 export const onRescaled = rescaling.add;
 
 /**
- * Measures the score on screen as the room does: on the page of the drawing by which that goes, as it lies around the shapes
- * that are shown here. Parts of one piece can be drawn to different lengths; the room counts in the units that most of them
- * have. Answers whether that is another measure.
+ * Counts places as the room does from now on. Parts of one piece can be drawn to different lengths; the room takes the units
+ * that most of them have. Answers whether these are others than before.
  */
 export function rescaleScore(length: DrawnScore): boolean {
   const { scoreWidth } = length;
