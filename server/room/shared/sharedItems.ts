@@ -52,11 +52,11 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
     async answer({ message, from }: Arrival<`${Kind}_list_request`>): Promise<void> {
       const { project, canFetch } = message;
       const page: Waiting = { project, changes: [] };
-      const damage = list.damage(project);
-      if (damage) company.tell(from, "disk_notice", { project, text: damage });
       waiting.add(page);
       try {
         const members = await list.membersText(project);
+        const damage = list.damage(project);
+        if (damage) company.tell(from, "disk_notice", { project, text: damage });
         // A project that is not there may be back with its disk: its pages keep what they have, and fetch until it is.
         if (!members || members.length > (canFetch ? ADDED.onLine : WAITING))
           company.tell(from, `${kind}_list_response`, { project, items: [], isLong: true });
