@@ -73,8 +73,8 @@ function desk({ answer = 0, tray = true } = {}) {
       seen.activate = listener;
     },
     makeTray(made) {
-      if (!tray) throw new Error("no tray here");
       seen.tray = made;
+      return { isShown: tray };
     },
     relaunch: vi.fn(),
     quit: vi.fn(),
