@@ -1,4 +1,4 @@
-import { readFile, rename, writeFile } from "node:fs/promises";
+import { readFile, rename, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -62,26 +62,33 @@ test("notes of two who write at once are on every screen, and what is written fo
   await shows(ana!, "breathe", "buy milk", "slower");
 });
 
-/** Saves the score with all music that far from where it first was, and waits until the page shows it. */
-async function compose(page: Page, way: number, length = 3000): Promise<void> {
+/**
+ * Saves the score with all music that far from where it first was, and waits until the page shows it. `saved` is the time of
+ * the save, in seconds.
+ */
+async function compose(page: Page, way: number, length = 3000, saved = Date.now() / 1000): Promise<void> {
   const bars = [1, 2, 3].map((bar) => `<rect id="bar${bar}" x="${way + 500 * bar}" width="9" height="9"/>`);
-  await writeFile(join(stage.projectsDir, "hall/score.svg"), drawing(length, 300, bars.join("")));
+  const score = join(stage.projectsDir, "hall/score.svg");
+  await writeFile(`${score}.new`, drawing(length, 300, bars.join("")));
+  await utimes(`${score}.new`, saved, saved);
+  await rename(`${score}.new`, score);
   await page.waitForSelector(`#score #bar1[x="${way + 500}"]`, { state: "attached" });
 }
 
-test("a note that is being written goes along with the others as a composer moves all music", async () => {
+test("a note that is being written goes along with the others as a composer moves all music, again and again within a second", async () => {
   const page = await enter();
+  const second = Math.floor(Date.now() / 1000);
   const xOf = (text: string) =>
     page.locator(".vlm-anno-pin", { hasText: text }).evaluate((pin) => pin.style.getPropertyValue("--x"));
-  await compose(page, 0);
+  await compose(page, 0, 3000, second);
   await write(page, "breathe", 400);
   const before = Number(await xOf("breathe"));
   await page.click("#annotation-toggle");
   await page.mouse.dblclick(800, 500);
   await page.fill(".note-text", "softer");
-  await compose(page, 200);
+  await compose(page, 200, 3000, second + 0.2);
   await vi.waitFor(async () => expect(Number(await xOf("breathe"))).toBeCloseTo(before + 200), 5000);
-  await compose(page, 500, 3300);
+  await compose(page, 500, 3300, second + 0.5);
   await vi.waitFor(async () => expect(Number(await xOf("breathe"))).toBeCloseTo(before + 500), 5000);
   await page.click(".vlm-anno-editor .vlm-dialog-btn--primary");
   expect(await xOf("softer")).toBe(await xOf("breathe"));

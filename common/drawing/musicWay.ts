@@ -9,7 +9,7 @@ import type { Move } from "./movedAlike.ts";
 export interface MusicWay extends Move {
   /** World units along the score: a marker has no other place. */
   readonly along: Point;
-  /** The save of the score in which it is there, in ms since the epoch, to the second. */
+  /** The save of the score in which it is there, in ms since the epoch. */
   readonly saved?: number | undefined;
 }
 

@@ -25,6 +25,8 @@ export async function sendFile(
   reply.headers({
     "cache-control": reply.getHeader("cache-control") ?? "no-cache",
     "last-modified": new Date(file.modified).toUTCString(),
+    // The usual header tells no two saves of one second apart.
+    "saved-at": Math.floor(file.modified),
     etag,
     "x-content-type-options": "nosniff",
     "accept-ranges": "bytes",
