@@ -3,7 +3,7 @@ import { statSync } from "node:fs";
 
 /**
  * Gives what an administrator has made in a folder to its owner: after one `sudo npm start`, nobody else could bring it up
- * to date.
+ * to date. A file that has another name elsewhere stays: anybody may have linked it here.
  *
  * @param {string} folder
  * @param {{ uid: number, gid: number }} owner
@@ -12,6 +12,7 @@ export function handOver(folder, owner = statSync(folder)) {
   const { uid, gid } = owner;
   if (process.getuid?.() !== 0 || uid === 0) return;
   const giving = ["-exec", "chown", "-h", `${uid}:${gid}`, "{}", "+"];
-  const { status, stderr } = spawnSync("find", [folder, "-user", "0", ...giving], { encoding: "utf8" });
+  const made = ["-user", "0", "(", "-type", "d", "-o", "-links", "1", ")"];
+  const { status, stderr } = spawnSync("find", [folder, ...made, ...giving], { encoding: "utf8" });
   if (status !== 0) console.warn(`Some of ${folder} stays the administrator's. ${stderr ?? ""}`);
 }
