@@ -10,6 +10,7 @@ const FILES: Readonly<Record<string, number>> = {
   "controlxy-presets.json": IN_ONE_GO.bytes,
   "drag-positions.json": IN_ONE_GO.bytes,
   "notation-cues.json": IN_ONE_GO.bytes,
+  "notation-cues.deleted.json": IN_ONE_GO.bytes,
   "annotations.json": 2 * ADDED.list,
   "annotations.deleted.json": 2 * ADDED.list,
   "audio-objects.json": 2 * ADDED.list,
