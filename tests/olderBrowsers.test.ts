@@ -21,8 +21,12 @@ test("the score plays in the oldest browsers, and one that is older still says s
   await page.waitForFunction("window.playheadX > 50");
   expect(failures).toEqual([]);
 
+  await page.evaluate(() => localStorage.setItem("velmora-dark-mode", "true"));
   await page.addInitScript(SAFARI_15);
   await page.reload({ waitUntil: "commit" });
   await expect.poll(() => page.innerText("body")).toContain("too old");
+  const told = await page.screenshot();
+  await page.evaluate(() => document.querySelector("p")!.remove());
+  expect(told, "the sentence can be read on a dark stage").not.toEqual(await page.screenshot());
   await stage.close();
 });

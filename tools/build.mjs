@@ -28,7 +28,7 @@ const STAMP = "built-from";
 /** Project scripts import these at run time from "/client/NAME.js", each a door to the page's own instance. */
 const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.json"), "utf8"));
 
-const BROWSERS = ["chrome109", "firefox115", "safari16.4"];
+const BROWSERS = ["chrome109", "firefox121", "safari16.4"];
 
 const SOURCES = ["client", "common", "public", "server", "shell", "tools", "package-lock.json", "VERSION"];
 
