@@ -1,3 +1,5 @@
+// As on the page, so that the tests run in its oldest browsers as well.
+import "../client/core/olderBrowsers.ts";
 import { vi } from "vitest";
 
 /** What is waited for may come late on a busy machine, unless a test says by when it must be there. */
