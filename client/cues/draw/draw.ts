@@ -1,5 +1,5 @@
 import { onTakenBack } from "../../animation/elementAnimation.ts";
-import { animationsOn, velmoraAnimRegistry } from "../../animation/registry.ts";
+import { animationsOn, onRegistered, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { onResetAll } from "../../animation/resets.ts";
 import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
 import { watchLayout } from "../../core/frame.ts";
@@ -14,6 +14,7 @@ import { CARRIAGE, isWrapper } from "../../score/authoredParent.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { DRAGGABLE } from "../../score/dragToken.ts";
 import { isRendered } from "../../score/isRendered.ts";
+import { onMoved } from "../../score/movedElements.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
@@ -48,6 +49,11 @@ function stopDrawForElement(element: Element): boolean {
   const pen = pens.get(element);
   pen?.scope.dispose();
   return pen !== undefined;
+}
+
+/** The next place is no journey from the last one. */
+function liftWithin(moved: Element): void {
+  for (const [element, { trail }] of pens) if (moved.contains(element)) trail?.lift();
 }
 
 function resetAllDrawings(): void {
@@ -171,4 +177,9 @@ onTakenBack((moved) => {
 onRelocate(() => {
   for (const { trail } of pens.values()) trail?.lift();
 });
+onMoved(({ element, isSaved }) => {
+  if (isSaved) liftWithin(element);
+});
+// Its path may have been drawn elsewhere.
+onRegistered(({ el }) => liftWithin(el));
 publish({ velmoraDraw: { resetAllDrawings } });

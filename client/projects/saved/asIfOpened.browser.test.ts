@@ -4,6 +4,7 @@ import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { makeScope } from "../../core/scope.ts";
 import "../../cues/controlXY/controlXY.ts";
+import "../../cues/draw/draw.ts";
 import "../../cues/image.ts";
 import "../../cues/notation/notationCue.ts";
 import "../../cues/o2p/o2p.ts";
@@ -130,6 +131,14 @@ test.each<[what: string, ...states: string[]]>([
   [
     "a moved pad",
     ...[100, 300].map((x) => `${box("a", x, pad)}<circle id="kite" cx="${x * 1.1}" cy="50" r="5"/>`),
+  ],
+  ["a pen put elsewhere", ...[100, 110].map((x) => box("a", x, "draw()"))],
+  [
+    "a pen on a fader whose line is put elsewhere",
+    ...[50, 60].map(
+      (y) =>
+        `<g id="g" data-velmora="o2p(path:river, trig:touch)">${box("a", 300, "draw()")}</g>${line("river", `M300 ${y}h200`)}`,
+    ),
   ],
   [
     "wheels with one more among them",
