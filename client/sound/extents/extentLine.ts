@@ -70,7 +70,7 @@ export interface Look {
 /** Draws the line, or takes the one that the score file holds. */
 export function drawExtentLine(element: Element, place: ParentPlace, look: Look): ExtentLine {
   const { parent, unit } = place;
-  const group = bakedLine(element, parent) ?? svgElement("g", {});
+  const group = bakedLine(element) ?? svgElement("g", {});
   const [line = svgElement("line", {}), bar = svgElement("line", {})] = group.querySelectorAll("line");
   const dashes = DASHES.get(look.type) ?? USUAL_DASHES;
   const [width, height] = [GRIP.width * unit, GRIP.height * unit];
@@ -95,9 +95,7 @@ export function drawExtentLine(element: Element, place: ParentPlace, look: Look)
   handle.style.cursor = "ew-resize";
   group.append(line, bar, handle);
   if (group.parentNode !== parent) parent.append(group);
-  const drawn = { group, line, bar, handle, unit };
-  moveStart(drawn, place);
-  return drawn;
+  return { group, line, bar, handle, unit };
 }
 
 /** Puts the line beside its element. */
@@ -126,9 +124,10 @@ export function bakeExtentLine({ group }: ExtentLine, hostId: string): string {
   return new XMLSerializer().serializeToString(copy).replace(' xmlns="http://www.w3.org/2000/svg"', "");
 }
 
-/** Only what `bakeExtentLine` writes counts: a group that holds anything else is the composer's own. */
-function bakedLine(element: Element, parent: Element): SVGGElement | undefined {
-  if (!element.id) return undefined;
+/** The line that the score file holds. A group with anything else than `bakeExtentLine` writes is the composer's own. */
+export function bakedLine(element: Element): SVGGElement | undefined {
+  const parent = authoredParent(element);
+  if (!element.id || !parent) return undefined;
   // An animation of the group around both may have wrapped them.
   const baked = [
     ...parent.querySelectorAll<SVGGElement>(`g.${CLASS}[data-extent-for="${CSS.escape(element.id)}"]`),

@@ -120,3 +120,22 @@ test("the line goes where its element is carried", async () => {
   const line = document.querySelector(".dsl-extent-line line")!;
   expect(["x1", "y1", "x2"].map((side) => Number(line.getAttribute(side)))).toEqual([105, 20, 180]);
 });
+
+test("the line is seen as long as its element is, also the one that a score file holds", async () => {
+  const cue = "synth(freq:440, extent:100)";
+  const markup = getDslExtentMarkup(await draw(cue))!;
+  for (const held of ["", markup]) {
+    await openScore(
+      `${held}<rect id="bell" width="25" height="20" data-velmora="${cue}" style="display:none"/>`,
+    );
+    const element = document.getElementById("bell")!;
+    const seen: number[] = [];
+    for (const display of ["none", "", "none", ""]) {
+      element.style.display = display;
+      if (seen.length > 0) tellMoved({ element });
+      await runFrame(0);
+      seen.push(lines().filter((line) => line.getBoundingClientRect().width > 0).length);
+    }
+    expect(seen).toEqual([0, 1, 0, 1]);
+  }
+});

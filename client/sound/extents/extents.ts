@@ -6,7 +6,8 @@ import { cueUid } from "../../engine/cueUid.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import { isVoiceOf } from "../../engine/sounds.ts";
 import type { CueAst } from "../../parser/ast.ts";
-import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
+import { CUE_KINDS, type CueType } from "../../parser/kinds/cueKinds.ts";
+import { isRendered } from "../../score/isRendered.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
@@ -16,6 +17,7 @@ import { soundStateOf } from "../soundState.ts";
 import { voiceEvent } from "../voices/voices.ts";
 import { watchExtentDrag } from "./extentDrag.ts";
 import {
+  bakedLine,
   bakeExtentLine,
   drawExtentLine,
   type ExtentLine,
@@ -26,20 +28,25 @@ import {
 } from "./extentLine.ts";
 
 /** `extent:200` widens the region in which a cue sounds, and a line on the score shows how far. */
-interface ShownExtent extends ExtentLine {
+interface CueExtent {
+  readonly type: CueType;
   readonly uid: string;
   /** Keys of the cue's voices that sound: meanwhile the dashes move. */
   readonly sounding: Set<string>;
+  /** Null as long as its element has not been seen. */
+  drawn: ExtentLine | null;
 }
 
-const shown = new Map<Element, ShownExtent>();
+const extents = new Map<Element, CueExtent>();
 
 interface FoundExtent {
   readonly cue: CueAst;
   readonly extent: number;
-  /** Null when there is nothing to show, or nowhere. */
-  readonly place: ParentPlace | null;
+  readonly place: LinePlace;
 }
+
+/** Null without an extent, and where nobody can tell, as behind the start screen. */
+type LinePlace = ParentPlace | "hidden" | null;
 
 /** By element, between the start of a scan and its end. */
 let found = new Map<Element, FoundExtent>();
@@ -53,14 +60,16 @@ onMeasuring((cues) => {
     if (element.hasAttribute("data-audio-object-id")) continue;
     // On a vertical score the element alone is the region.
     const extent = geometry.scrollMode === "vertical" ? 0 : writtenExtent(cue);
-    found.set(element, { cue, extent, place: extent > 0 ? placeInParent(element) : null });
+    found.set(element, { cue, extent, place: extent > 0 ? findPlace(element) : null });
   }
 });
 
 onScanned(() => {
   for (const [element, { cue, extent, place }] of found) {
     setExtent(element, extent);
-    if (place) showLine(element, cue, place);
+    if (extent > 0)
+      extents.set(element, { type: cue.type, uid: cueUid(cue, element), sounding: new Set(), drawn: null });
+    showLine(element, place);
     scopeOf(element).add(() => {
       removeLine(element);
       forgetExtent(element);
@@ -76,28 +85,39 @@ function removeDslExtent(element: Element): void {
 
 /** The extent line as it can stand in the score file; null without a line, or without an id to tell it by. */
 export function getDslExtentMarkup(element: Element): string | null {
-  const line = shown.get(element);
+  const line = extents.get(element)?.drawn;
   return line && element.id ? bakeExtentLine(line, element.id) : null;
 }
 
-function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
-  const { color } = soundStateOf(element);
-  const line = {
-    ...drawExtentLine(element, place, { type: cue.type, color }),
-    uid: cueUid(cue, element),
-    sounding: new Set<string>(),
-  };
-  shown.set(element, line);
+function findPlace(element: Element): LinePlace {
+  return isRendered(element) ? placeInParent(element) : "hidden";
+}
+
+function showLine(element: Element, place: LinePlace): void {
+  const extent = extents.get(element);
+  if (!extent || !place) return;
+  if (place === "hidden") {
+    (extent.drawn?.group ?? bakedLine(element))?.style.setProperty("display", "none");
+    return;
+  }
+  extent.drawn ??= drawLine(element, place, extent.type);
+  extent.drawn.group.style.display = "";
+  moveStart(extent.drawn, place);
+  moveEnd(extent.drawn, place.left + (notedExtent(element) ?? 0));
+}
+
+function drawLine(element: Element, place: ParentPlace, type: CueType): ExtentLine {
+  const line = drawExtentLine(element, place, { type, color: soundStateOf(element).color });
   watchExtentDrag(line.handle, element, {
     move: (to) => reach(element, to),
     end: (to) => settle(element, to),
   });
-  moveEnd(line, place.left + (notedExtent(element) ?? 0));
+  return line;
 }
 
 function removeLine(element: Element): void {
-  shown.get(element)?.group.remove();
-  shown.delete(element);
+  extents.get(element)?.drawn?.group.remove();
+  extents.delete(element);
 }
 
 /** Sets how wide the region is, in units of the element's parent, also for what draws an extent of its own. */
@@ -110,8 +130,7 @@ function setExtent(element: Element, extent: number): void {
 
 function reach(element: Element, extent: number): void {
   setExtent(element, extent);
-  const [line, place] = [shown.get(element), placeInParent(element)];
-  if (line && place) moveEnd(line, place.left + extent);
+  showLine(element, findPlace(element));
 }
 
 /** A performer has dragged the end of a region; null for one that ends with its element again. */
@@ -126,24 +145,19 @@ function settle(element: Element, extent: number | null): void {
   extentSettled.tell({ element, extent });
 }
 
-/** Elements that have been carried elsewhere, whose lines follow with the next frame. */
+/** Elements that have been carried elsewhere, hidden or shown: their lines follow with the next frame. */
 const carried = new Set<Element>();
 
 onMoved(({ element }) => {
-  for (const host of shown.keys()) if (element.contains(host)) carried.add(host);
+  for (const host of extents.keys()) if (element.contains(host)) carried.add(host);
 });
 
 watchLayout(() => {
   if (carried.size === 0) return undefined;
-  const places = Array.from(carried, (element) => ({ element, place: placeInParent(element) }));
+  const places = Array.from(carried, (element) => [element, findPlace(element)] as const);
   carried.clear();
   return () => {
-    for (const { element, place } of places) {
-      const line = shown.get(element);
-      if (!line || !place) continue;
-      moveStart(line, place);
-      moveEnd(line, place.left + (notedExtent(element) ?? 0));
-    }
+    for (const [element, place] of places) showLine(element, place);
   };
 });
 
@@ -155,16 +169,17 @@ let dashOffset = 0;
 
 watchFrame("styles", ({ dt }) => {
   dashOffset = (dashOffset - Math.sign(transport.speedMultiplier) * DASH_SPEED * dt) % DASH_PERIOD;
-  for (const { sounding, line, unit } of shown.values())
-    if (sounding.size > 0) line.setAttribute("stroke-dashoffset", (dashOffset * unit).toFixed(2));
+  for (const { sounding, drawn } of extents.values())
+    if (sounding.size > 0 && drawn)
+      drawn.line.setAttribute("stroke-dashoffset", (dashOffset * drawn.unit).toFixed(2));
 });
 
 voiceEvent.on(({ uid, state }) => {
   if (!uid) return;
-  for (const extent of shown.values()) {
+  for (const extent of extents.values()) {
     if (!extent.uid || !isVoiceOf(uid, extent.uid)) continue;
     if (state === "play") extent.sounding.add(uid);
     else if (extent.sounding.delete(uid) && extent.sounding.size === 0)
-      extent.line.setAttribute("stroke-dashoffset", "0");
+      extent.drawn?.line.setAttribute("stroke-dashoffset", "0");
   }
 });
