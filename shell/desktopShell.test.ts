@@ -1,6 +1,6 @@
 import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { portForTests } from "../server/portForTests.ts";
 import { startShell } from "./desktopShell.ts";
 import type { ShellPlatform, Tray, WindowOptions } from "./shellPlatform.ts";
 import { waitForServer } from "./waitForServer.ts";
@@ -11,7 +11,8 @@ let closeServer: ReturnType<typeof vi.fn<() => Promise<void>>>;
 
 beforeEach(async () => {
   http = createServer((_request, reply) => reply.writeHead(500).end());
-  port = await listen(0);
+  port = await portForTests();
+  await listen();
   closeServer = vi.fn(async () => {});
 });
 afterEach(() => {
@@ -20,16 +21,15 @@ afterEach(() => {
   globalThis.__velmoraShellRestart = undefined;
 });
 
-async function listen(on: number): Promise<number> {
-  await new Promise<void>((resolve) => http.listen(on, "localhost", resolve));
-  return (http.address() as AddressInfo).port;
+async function listen(): Promise<void> {
+  await new Promise<void>((resolve) => http.listen(port, "localhost", resolve));
 }
 
 /** Loads a server in place of the one that runs already. */
 async function notRunning(): Promise<() => Promise<{ close(): Promise<void> }>> {
   await new Promise((resolve) => http.close(resolve));
   return async () => {
-    await listen(port);
+    await listen();
     return { close: closeServer };
   };
 }
@@ -191,6 +191,6 @@ test("waiting for a server ends in time when it is not there and when it says no
   const url = `http://localhost:${port}/`;
   await expect(waitForServer(url, 100)).rejects.toThrow("server did not start");
   http = createServer(() => {});
-  await listen(port);
+  await listen();
   await expect(waitForServer(url, 100)).rejects.toThrow("server did not start");
 });

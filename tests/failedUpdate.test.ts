@@ -17,7 +17,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { findFreePort } from "./stage.ts";
+import { portForTests } from "../server/portForTests.ts";
 
 const root = join(import.meta.dirname, "..");
 const copy = mkdtempSync(join(tmpdir(), "velmora-update-"));
@@ -48,7 +48,7 @@ afterAll(async () => {
 
 /** Starts the installation as it stands, and answers its port and what it said once it ran as it was before. */
 async function startAsBefore() {
-  const port = await findFreePort();
+  const port = await portForTests();
   const server = spawn(process.execPath, [join(copy, "tools/start.mjs"), "--osc-in-port", `${port}`], {
     env: { ...process.env, VELMORA_PORT: `${port}`, XDG_CONFIG_HOME: copy, VELMORA_PROJECTS_DIR: copy },
   });

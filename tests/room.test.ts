@@ -7,6 +7,7 @@ import { fromBuffer, toBuffer } from "osc-min";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type ClientOptions, WebSocket } from "ws";
 import type { AnyMessage, MessageType } from "../common/messages.ts";
+import { portForTests } from "../server/portForTests.ts";
 import { type RunningServer, startServer } from "../server/startServer.ts";
 
 /** Stands for the sound software beside the server. */
@@ -22,10 +23,8 @@ beforeAll(async () => {
   writeFileSync(join(folder, "Tide/score.svg"), "<svg/>");
   software.on("message", (packet) => packets.push(fromBuffer(packet)));
   software.bind(0, "127.0.0.1");
-  const free = createSocket("udp4").bind(0);
-  await Promise.all([once(software, "listening"), once(free, "listening")]);
-  oscIn = free.address().port;
-  free.close();
+  await once(software, "listening");
+  oscIn = await portForTests();
   server = await startServer({
     port: 0,
     publicDir: folder,

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { portForTests } from "../server/portForTests.ts";
 import { recordConsole } from "../server/serverLog.ts";
 import { type RunningServer, startServer } from "../server/startServer.ts";
 import { findChromium } from "../tools/chromium.mjs";
@@ -24,7 +25,7 @@ beforeEach(async () => {
   for (const folder of ["home", "demos/demo-one", "demos/Stray"])
     mkdirSync(join(root, folder), { recursive: true });
   for (const name of ["demo-one", "Stray"]) writeFileSync(join(root, `demos/${name}/score.svg`), "<svg/>");
-  server = await start(0);
+  server = await start(await portForTests());
   page = await browser.newPage();
 });
 afterEach(async () => {

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { fromBuffer } from "osc-min";
 import { type Browser, chromium, devices, type Page } from "playwright-core";
+import { portForTests } from "../server/portForTests.ts";
 import { type RunningServer, startServer } from "../server/startServer.ts";
 import { findChromium } from "../tools/chromium.mjs";
 
@@ -113,17 +114,16 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
   const heard: HeardOsc[] = [];
   const listener = await listenForOsc(heard);
   const out = [{ host: "127.0.0.1", port: (listener.address() as AddressInfo).port }];
-  const oscIn = await findFreePort();
-  const begin = (port: number) =>
-    startServer({ port, address: new URL(`http://${HALL}`), projectsDir, osc: { in: oscIn, out } });
-  let server: RunningServer = await begin(0);
-  const { port } = server;
+  const port = await portForTests();
+  const begin = () =>
+    startServer({ port, address: new URL(`http://${HALL}`), projectsDir, osc: { in: port, out } });
+  let server: RunningServer = await begin();
   const pages: Page[] = [];
   const closeCables: (() => void)[] = [];
   return {
     address: `http://localhost:${port}/`,
     projectsDir,
-    oscIn,
+    oscIn: port,
     heard,
     async enter(
       path,
@@ -144,7 +144,7 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
     async restartServer(pauseMs = 0) {
       await server.close();
       await new Promise((resolve) => setTimeout(resolve, pauseMs));
-      server = await begin(port);
+      server = await begin();
     },
     async close() {
       await Promise.all(pages.map((page) => page.context().close()));
@@ -203,14 +203,6 @@ async function openCable(serverPort: number): Promise<Cable & { close(): void }>
       cable.close();
     },
   };
-}
-
-export async function findFreePort(): Promise<number> {
-  const socket = createSocket("udp4");
-  await new Promise<void>((resolve) => socket.bind(0, resolve));
-  const { port } = socket.address();
-  socket.close();
-  return port;
 }
 
 async function listenForOsc(heard: HeardOsc[]): Promise<Socket> {

@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { portForTests } from "../server/portForTests.ts";
 
 const root = join(import.meta.dirname, "..");
 /** Beside the built server, which the other tests use. */
@@ -29,10 +29,7 @@ beforeAll(async () => {
   });
   copyFileSync(join(root, "tools/start.mjs"), program);
   writeFileSync(join(place, "serve.mjs"), 'import "./main.js";');
-  const free = createServer().listen(0);
-  await vi.waitFor(() => expect(free.listening).toBe(true));
-  port = (free.address() as { port: number }).port;
-  free.close();
+  port = await portForTests();
 });
 afterAll(() => {
   for (const child of started) child.kill("SIGKILL");

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { setTimeout } from "node:timers/promises";
 import { toBuffer } from "osc-min";
 import { expect, test, vi } from "vitest";
+import { portForTests } from "../portForTests.ts";
 import { openOsc } from "./oscPort.ts";
 
 test("a port that is taken leaves the old one open, and nonsense is told of once", async () => {
@@ -28,9 +29,9 @@ test("a port that is taken leaves the old one open, and nonsense is told of once
 
 test("a port that another program had at the start is heard once that has ended", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  const other = createSocket("udp4").bind(0);
+  const port = await portForTests();
+  const other = createSocket("udp4").bind(port);
   await once(other, "listening");
-  const { port } = other.address();
   const osc = openOsc(() => {});
   await osc.listenWhenFree(port);
   expect(osc.listeningPort()).toBeNull();

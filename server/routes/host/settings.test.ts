@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { portForTests } from "../../portForTests.ts";
 import { serverForTests } from "../../serverForTests.ts";
 import { recordConsole } from "../../serverLog.ts";
 import { readSettingsFile } from "../../settings/settingsFile.ts";
@@ -45,10 +46,8 @@ test("another projects folder holds at once and at the next start", async () => 
 
 test("OSC ports change at once; one that is taken leaves the old one open", async () => {
   const taken = createSocket("udp4").bind(0);
-  const free = createSocket("udp4").bind(0);
-  await Promise.all([once(taken, "listening"), once(free, "listening")]);
-  const port = free.address().port;
-  await new Promise<void>((resolve) => free.close(resolve));
+  await once(taken, "listening");
+  const port = await portForTests();
   const apply = (input: string, ...out: { host: string; port: string }[]) =>
     server.host.post("/api/osc-config", { in: input, out });
   const software = { host: " ", port: "57120" };
