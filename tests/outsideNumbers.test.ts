@@ -63,8 +63,7 @@ test("who comes late or reloads sees where the knobs stand", async () => {
 
   const late = await stage.enter("?project=desk");
   await first.reload();
-  for (const page of [late, first])
-    await expect.poll(() => widthOn(page), { timeout: 10_000 }).toBeCloseTo(wide, 0);
+  for (const page of [late, first]) await expect.poll(() => widthOn(page)).toBeCloseTo(wide, 0);
   controller.close();
   await stage.close();
 });

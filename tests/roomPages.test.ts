@@ -41,7 +41,7 @@ async function expectSame(pages: readonly Page[], what = /./): Promise<void> {
       expect(first).toMatch(what);
       for (const other of others) expect(other).toBe(first);
     },
-    { timeout: 15_000, interval: 50 },
+    { interval: 50 },
   );
 }
 
