@@ -92,6 +92,11 @@ test("a key held down takes a playing room along, and none of the notes on the w
   await laptop.click("#toggle-button");
   await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2));
 
+  // A moment after the last step, the page plays on.
+  await laptop.evaluate(() => {
+    const note = () => Reflect.set(globalThis, "takenTo", Reflect.get(globalThis, "playheadX"));
+    addEventListener("keydown", note);
+  });
   await laptop.keyboard.down("ArrowRight");
   await laptop.waitForTimeout(400);
   let heard = 0;
@@ -102,7 +107,7 @@ test("a key held down takes a playing room along, and none of the notes on the w
     if (repeat < 10) heard = ticks().length;
   }
   await laptop.keyboard.up("ArrowRight");
-  const next = Math.floor((await playheadOf(laptop)) / 100) + 1;
+  const next = Math.floor((await read(laptop, "takenTo")) / 100) + 1;
   await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(heard + 3));
   expect(ticks().slice(heard, heard + 3)).toEqual([next, next + 1, next + 2]);
 });
