@@ -46,7 +46,7 @@ test.for(["isolated", "outside the group", "without a network"])(
     ];
     const drawings = { "score.svg": drawing(6000, 100, cues.join("")), "pages/leaf.svg": drawing(9, 9, "") };
     // So slow that a busy machine can stop the others before their first rest.
-    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 2 });
+    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 4 });
     const cable = await stage.layCable();
     const other = await stage.enter("?project=met");
     const performer = await stage.enter("?project=met", { port: cable.port });
@@ -68,7 +68,7 @@ test.for(["isolated", "outside the group", "without a network"])(
 
 test("a stray key on the start screen does not stop the others", async () => {
   const performer = await stage.enter("?project=alone");
-  await performer.waitForFunction("socket?.readyState === 1 && document.querySelector('#score')");
+  await performer.waitForFunction("socket?.readyState === 1 && _projectLoaded");
   await performer.evaluate("startPlayback()");
   const visitor = await stage.enter("");
   await visitor.waitForFunction("socket?.readyState === 1 && isPlaying");
