@@ -10,6 +10,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { panic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
+import { turnToNextPiece } from "../../state/piece.ts";
 import { project } from "../../state/project.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
@@ -25,6 +26,13 @@ const sign = (cue: string) => `<rect id="sign" data-velmora="${cue}" x="100" y="
 const start = (text: string, element: Element | null) =>
   handleMetronomeCue(parseCueToAST(text) as CueOf<"cueMetronome">, element);
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
+function askWhatStands() {
+  project._projectLoaded = true;
+  told.length = 0;
+  hear({ type: "standing_request", project: "piece" });
+  const answer = () => told.find(({ type }) => type === "standing_cues") as Message<"standing_cues">;
+  return vi.waitFor(() => answer().cues, { timeout: 5000 });
+}
 const shown = (uid: string) => document.getElementById(`cue-metro-${uid}`);
 
 test("the playhead starts it, one for each uid, and it ends with its cue, its stop and the way back", async () => {
@@ -96,17 +104,19 @@ test("pages that know the time less well beat with the one that leads", async ()
   const now = performance.now();
   hear({ type: "time_pong", t0: now, serverNow: now });
   play(90, 110);
-  project._projectLoaded = true;
-  const ask = () => {
-    told.length = 0;
-    hear({ type: "standing_request", project: "piece" });
-    const answer = () => told.find(({ type }) => type === "standing_cues") as Message<"standing_cues">;
-    return vi.waitFor(() => answer().cues[0]!, { timeout: 5000 });
-  };
-  const { event, since } = await ask();
+  const { event, since } = (await askWhatStands())[0]!;
   hear({ type: "metro_sync", event: { ...event, cue: "another" }, origin: since + 70 });
   hear({ type: "metro_sync", event, origin: since + 40 });
-  expect((await ask()).since).toBeCloseTo(since + 40);
+  expect((await askWhatStands())[0]!.since).toBeCloseTo(since + 40);
+});
+
+test("what has ended in one piece says nothing of its namesake in the next", async () => {
+  await openScore(sign("metro()"));
+  play(90, 110);
+  handleStopCue("stop()");
+  expect(await askWhatStands()).toContainEqual(expect.objectContaining({ uid: "default", isOver: true }));
+  turnToNextPiece();
+  expect(await askWhatStands()).toEqual([]);
 });
 
 test("`hold` ends its own start, and no later one", async () => {
@@ -114,7 +124,8 @@ test("`hold` ends its own start, and no later one", async () => {
   const element = svg.querySelector("#sign");
   start("metro(hold:0.2)", element);
   const begin = performance.now();
-  start("metro(hold:0.6)", element);
+  // Counted from a beat that may have been met half a second ago.
+  start("metro(hold:1.2)", element);
   await vi.waitFor(() => expect(shown("default")).toBeNull(), { interval: 10, timeout: 10_000 });
   expect(performance.now() - begin).toBeGreaterThan(500);
 });

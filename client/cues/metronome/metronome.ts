@@ -23,6 +23,7 @@ import { onPanic } from "../../sound/panic.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
 import { afterLoad } from "../../state/afterLoad.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { isLed } from "../../transport/room/roomClock.ts";
@@ -225,6 +226,7 @@ shareStanding("metro", {
 onProject("opening", () => {
   openedAt = performance.now();
 });
+onOtherProject(() => over.clear());
 onMessage("metro_sync", ({ event, origin }) => {
   const known = [...metronomes.values()].find(({ source }) => isSameEvent(source.event, event));
   known?.join(hereAt(origin));
