@@ -45,6 +45,7 @@ const LONGEST_SILENCE_MS = 1000;
 const kinds = new Map<string, Hands>();
 /** Until the room has answered. */
 let askedAt = Number.NEGATIVE_INFINITY;
+/** Until this page answers another one, or somebody else has. */
 let turn: Timer | undefined;
 /** When the room last spoke on the line before this one; null once all is known that has happened since. */
 let cutOffAt: number | null = null;
@@ -61,7 +62,13 @@ function ask(): void {
   if (currentProject && send("standing_request", { project: currentProject })) askedAt = performance.now();
 }
 
+function leaveTurn(): void {
+  callOff(turn);
+  turn = undefined;
+}
+
 function tell(): void {
+  leaveTurn();
   const { currentProject, _projectLoaded } = project;
   if (!currentProject || !_projectLoaded) return;
   const cues = [...kinds].flatMap(([kind, hands]) =>
@@ -148,15 +155,17 @@ onRelocate(({ cause }) => {
   if (cause === "room clock") ask();
 });
 onMessage("standing_request", () => {
-  callOff(turn);
+  leaveTurn();
   // Elsewhere in the score, other things stand.
   if (isTransportIsolated()) return;
   turn = runAfter((isWaiting() ? NEWCOMERS_TURN_MS : 0) + Math.random() * SPREAD_MS, tell);
 });
 onMessage("standing_cues", ({ cues }) => {
-  callOff(turn);
+  leaveTurn();
   if (!isWaiting()) return;
   endWhatIsGone(cues);
   askedAt = Number.NEGATIVE_INFINITY;
   for (const standing of cues) join(standing, performance.now() + PATIENCE_MS);
 });
+// Two who reload one after the other: the first one has only this page to learn it from.
+addEventListener("pagehide", () => turn && tell());
