@@ -92,7 +92,7 @@ const ofTransport = {
   },
   /** `count` is false for a pause whose seconds are not shown. */
   pause_tick: { secondsRemaining: v.optional(number), count: v.optional(flag) },
-  dismiss_pause_countdown: { ...meant },
+  dismiss_pause_countdown: { next: v.nullish(code), ...meant },
   resume_after_pause: { playheadX: held, elapsedTime: held, next: v.nullish(code), ...meant },
 
   // Stopwatch and countdown timers. Times in ms.

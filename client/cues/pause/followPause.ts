@@ -10,7 +10,14 @@ import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { standWithRoom } from "../../transport/room/followRoom.ts";
 import { onRemind } from "../../transport/room/remindRoom.ts";
 import { showCountdown, showRest, writeSeconds } from "./countdownBox.ts";
-import { endPause, goOnAfterPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
+import {
+  endPause,
+  goOnAfterPause,
+  goOnUnderPages,
+  handlePauseCue,
+  noteRemaining,
+  tellPauseAgain,
+} from "./pauseCue.ts";
 
 function followPause({ duration, playheadX, count = true, next }: Message<"cue_pause">): void {
   echoGuard.onRoomPlaying(false);
@@ -46,12 +53,18 @@ function followResume({ playheadX, next }: Message<"resume_after_pause">): void 
   goOnAfterPause(whatFollows(next), isSkipped ? "room" : "pause cue");
 }
 
+/** Somebody has skipped it, or it has run to its end under pages. */
+function followEnd({ next }: Message<"dismiss_pause_countdown">): void {
+  endPause();
+  if (next) goOnUnderPages(whatFollows(next));
+}
+
 onRemind(tellPauseAgain);
 onOtherProject(endPause);
 onMessage("cue_pause", followPause);
 onMessage("pause_tick", followTick);
 onMessage("resume_after_pause", followResume);
-onMessage("dismiss_pause_countdown", endPause);
+onMessage("dismiss_pause_countdown", followEnd);
 onMessage("cuePause", ({ duration, playheadX, next = null }) => {
   handlePauseCue({ dur: (duration ?? 0) / 1000, next }, { receivedFromServer: true });
   stand(playheadX);
