@@ -157,6 +157,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     tellWhereWeAre(member);
     const multiplier = transport.current().speedMultiplier;
     if (multiplier !== 1) company.tell(member, "set_speed_multiplier", { multiplier });
+    transport.greet(member);
     latecomers.greet(member);
     timers.greet(member);
     const leader = leadership.leader();

@@ -6,6 +6,7 @@ function secondsShown(remainingMs: number): number {
 export interface PauseCountdown {
   /** Ms of the server's monotonic clock. */
   readonly startedAt: number;
+  secondsRemaining(): number;
   stop(): void;
 }
 
@@ -16,8 +17,9 @@ export function countDown(
   onEnd: () => void,
 ): PauseCountdown {
   const startedAt = performance.now();
+  const secondsRemaining = () => secondsShown(startedAt + duration - performance.now());
   const seconds = setInterval(() => {
-    const shown = secondsShown(startedAt + duration - performance.now());
+    const shown = secondsRemaining();
     if (shown > 0) onSecond(shown);
   }, 1000);
   const end = setTimeout(
@@ -29,6 +31,7 @@ export function countDown(
   );
   return {
     startedAt,
+    secondsRemaining,
     stop() {
       clearInterval(seconds);
       clearTimeout(end);

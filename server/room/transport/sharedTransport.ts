@@ -66,6 +66,8 @@ export function shareTransport(
 ) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
+  /** Whether its seconds are shown. */
+  let isCounted: boolean | undefined;
   /** What the score begins once the countdown is over. */
   let following: Pick<Message<"resume_after_pause">, "next" | "event"> = {};
   const moves = followMoves();
@@ -210,6 +212,11 @@ export function shareTransport(
       isNew = true;
       way.forget();
     },
+    /** Who comes during a rest knows that at once: else their page takes the score for one that plays. */
+    greet(member: Member): void {
+      const secondsRemaining = countdown?.secondsRemaining() ?? 0;
+      if (secondsRemaining > 0) company.tell(member, "pause_tick", { secondsRemaining, count: isCounted });
+    },
     isOvertaken: moves.isOvertaken,
     isCountingDown: () => countdown !== null,
     current: () => transport,
@@ -350,9 +357,10 @@ export function shareTransport(
         resumeByItself();
         return;
       }
+      isCounted = message.count;
       countdown = countDown(
         duration,
-        (secondsRemaining) => company.tellAll("pause_tick", { secondsRemaining, count: message.count }),
+        (secondsRemaining) => company.tellAll("pause_tick", { secondsRemaining, count: isCounted }),
         resumeByItself,
       );
     }),
