@@ -114,7 +114,7 @@ export function goOnAfterPause(begin: () => void, by: PlayCause = "pause cue"): 
 export function goOnUnderPages(begin: () => void): void {
   const { playheadX } = transport;
   begin();
-  if (transport.playheadX !== playheadX) asPart("there", startPlayback);
+  if (transport.playheadX !== playheadX) asPart("there", () => returnToScrollingScore({ score: "plays" }));
 }
 
 /** Tells the room of a pause whose server has gone in the middle of it. What follows it is what followed before. */
