@@ -102,7 +102,7 @@ function chunk(type: string, content: Buffer): Buffer {
   return Buffer.concat([length, body, sum]);
 }
 
-/** The same row of numbers, 0..1, for each seed. */
+/** Random numbers from 0 to 1, in the same order for each seed. */
 function randomFrom(seed: number): () => number {
   let state = seed * 2_654_435_761;
   return () => {

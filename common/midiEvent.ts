@@ -42,7 +42,7 @@ export function parseMidiSpec(written: unknown): MidiSpec | null {
   return { kind, num, ch };
 }
 
-/** As `parseMidiSpec` reads it. */
+/** Writes an event as `parseMidiSpec` reads it. */
 export function specToString({ kind, num, ch }: MidiSpec): string {
   return `${kind}${num}${ch === null ? "" : `@${ch}`}`;
 }

@@ -55,9 +55,11 @@ export const SAID = {
    * score in which all moves.
    */
   perSecond: 512 * KILOBYTE,
-  /** The same after a silence, as when a line comes back. */
+  /** What a guest may send at once after a silence, as when a line comes back. */
   atOnce: 4 * MEGABYTE,
-  /** The same of outside software, as when it says where all its knobs stand: pages need a moment for each of them. */
+  /**
+   * What outside software may send at once, as when it says where all its knobs stand: pages need a moment for each of them.
+   */
   atOnceFromOutside: 2 * MEGABYTE,
   /** What a message costs beside its text: it is sent to everybody by itself. */
   eachMessage: 300,

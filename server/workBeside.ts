@@ -20,7 +20,7 @@ export class WorkFailed extends Error {
   override readonly message = "It takes more memory than there is for it.";
 }
 
-/** So ends one that could not begin, or has a fault of its own. */
+/** The exit code of a process that could not begin, or has a fault of its own. */
 const FAULTY = 1;
 
 /** Starts with the first task. `script` is one of the build's, and `memory` in bytes. */

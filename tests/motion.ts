@@ -6,7 +6,7 @@ type Track = readonly (readonly [at: number, phase: number])[];
 /** What moved on a page, by uid. */
 export type Motion = Readonly<Record<string, Track>>;
 
-/** So far off, in ms, is looked for a moment at which two pages showed the same. */
+/** How far apart, in ms, two pages may have shown the same and still be compared. */
 const FARTHEST_MS = 200;
 const LONG_FRAME_MS = 50;
 

@@ -28,7 +28,7 @@ export function findChromium() {
   return [...onPath, ...USUAL_PLACES].find(isExecutable);
 }
 
-/** As `findChromium`, but installs Debian's package when it can, and says what to do when it cannot. */
+/** Finds a Chromium, or installs Debian's where it can. Where it cannot, it says what to do. */
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;

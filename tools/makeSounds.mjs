@@ -9,7 +9,7 @@ const RATE = 24_000;
 const PEAK = 0.5;
 const SCORES = fileURLToPath(new URL("../scores/", import.meta.url));
 
-/** The same noise at each making, so that a file only changes with its recipe. */
+/** The noise is the same each time, so that a file only changes with its recipe. */
 let seed = 1;
 function noise() {
   seed = (seed * 48_271) % 2_147_483_647;

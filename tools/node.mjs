@@ -1,7 +1,7 @@
 // Which Node runs this, and whether Velmora does on it: an older one would end in a stack trace somewhere in the middle.
 const [major, minor] = process.versions.node.split(".").map(Number);
 
-/** As "engines" in `package.json` says. */
+/** The versions that "engines" in `package.json` names. */
 const works = major === 20 ? minor >= 12 : major >= 22;
 
 export function ensureNode() {

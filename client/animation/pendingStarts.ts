@@ -37,7 +37,7 @@ export function scheduleCueStart(seconds: number, startFn: () => void, uid: stri
   pendingCueStarts.set(uid, { timeoutId, startFn, createdAt: performance.now() });
 }
 
-/** The same for an animation that begins anew after each of its firings. */
+/** Starts an animation after so many seconds, beside all starts of the same uid that wait already. */
 export function scheduleFurtherStart(
   seconds: number,
   startFn: () => void,

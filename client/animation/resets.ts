@@ -52,7 +52,7 @@ function putBack({ uid, cfg }: AnimEntry): void {
   }
 }
 
-/** As a performer asks for it, for all. */
+/** A performer puts back all animations, on every screen. */
 export function resetAnimationsByHand(): void {
   send("reset_animations", {});
   if (resetAllAnimations() === 0) showNotice("This score has no animations to put back.");

@@ -10,7 +10,7 @@ import { onScaled, onScaleRests, scoreScale } from "./scoreScale.ts";
 /** Lies over the score, moves and scales with it, and counts in the units of its drawing. */
 export interface ScoreSheet {
   readonly sheet: SVGSVGElement;
-  /** As it lies now; null while no score is shown. */
+  /** Where the sheet lies now; null while no score is shown. */
   read(): SheetPlace | null;
 }
 

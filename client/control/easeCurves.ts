@@ -73,7 +73,7 @@ function swinging(amplitude = 1, period = 0.3): Easing {
   return (t) => -height * growing(t) * Math.sin((1 - t) * turn - Math.asin(1 / height));
 }
 
-/** The same way gone backwards: what set out gently now arrives gently. */
+/** An easing that ends as the given one begins: what sets out gently there arrives gently here. */
 function arriving(setOut: Easing): Easing {
   return (t) => 1 - setOut(1 - t);
 }

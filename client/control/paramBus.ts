@@ -89,7 +89,9 @@ export function subscribe(pattern: string, callback: SignalCallback, onSilence?:
   };
 }
 
-/** As `subscribe` for one path, passing over every value that says no number. `onSilence` is called once it is forgotten. */
+/**
+ * Subscribes to one path and passes over every value that is no number. `onSilence` is called once the path is forgotten.
+ */
 export function followNumber(
   path: string,
   callback: (value: number, meta: SignalMeta) => void,

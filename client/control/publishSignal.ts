@@ -41,8 +41,8 @@ export function publishSignal(
 }
 
 /**
- * As `publishSignal`, for what a timer says of a source that is still there. It takes no turn: the source may say its last
- * place right after it.
+ * Publishes what a timer says of a source that is still there. The least time between two calls does not count from it: the
+ * source may say its last place right after it.
  */
 export function publishBetween(
   sourceType: string,
@@ -75,7 +75,7 @@ export function forgetSource(sourceType: string, uid: string): void {
   ofKind?.delete(uid);
 }
 
-/** The same for all that has borne a name. */
+/** Forgets the sources of every type that have borne this name. */
 export function forgetSources(uid: string): void {
   for (const sourceType of publishers.keys()) forgetSource(sourceType, uid);
 }

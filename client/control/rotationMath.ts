@@ -63,7 +63,7 @@ export function rotationTowards(point: DOMPointReadOnly, centre: DOMPointReadOnl
   return withinTurn(drawn - ZERO);
 }
 
-/** As transforms count: 0 at 3 o'clock. */
+/** The angle that a transform needs: transforms count from 3 o'clock. */
 export function drawnAngle(angle: number): number {
   return angle + ZERO;
 }

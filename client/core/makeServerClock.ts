@@ -30,7 +30,7 @@ export function makeServerClock(now: () => number) {
   let samples: readonly ClockSample[] = [];
   /** What the room's clock is ahead of this page's, as last known. */
   let offset: number | null = null;
-  /** The same at the least, by the server's last word, which was under way for a while. */
+  /** The least that the room's clock can be ahead, by the server's last word, which was under way for a while. */
   let atLeast = Number.NEGATIVE_INFINITY;
   let rtt: number | null = null;
   let transport: TransportAnchor | null = null;

@@ -21,7 +21,7 @@ export function runAfter(ms: number, task: () => void): Timer {
   return timer;
 }
 
-/** The same unless the scope ends before, which keeps nothing of it once it has run. */
+/** Runs a task after so many ms, unless the scope ends before. The scope keeps nothing of it once it has run. */
 export function runWithin({ add }: Scope, ms: number, task: () => void): void {
   const timer = runAfter(ms, () => {
     leave();

@@ -27,7 +27,7 @@ function handleOscOutCue(element: Element, args: readonly CueArg[]): void {
   let told: readonly number[] | null = null;
   const tell = () => {
     isDue = true;
-    // As outside software has them, and sends them back.
+    // Compared in single precision, in which OSC sends them: outside software may send them back.
     const isNews = values.some((value, index) => Math.fround(value) !== told?.[index]);
     if (!isComplete || !isNews) return;
     told = values.map(Math.fround);

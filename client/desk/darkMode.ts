@@ -16,7 +16,7 @@ function applyDarkMode(on: boolean): void {
   storage.set("velmora-dark-mode", String(on));
 }
 
-/** As this device had it at its last visit. */
+/** Begins dark where this device was so at its last visit. */
 export function restoreDarkMode(): void {
   if (storage.get("velmora-dark-mode") === "true") applyDarkMode(true);
 }

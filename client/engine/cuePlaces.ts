@@ -81,8 +81,8 @@ export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges
 }
 
 /**
- * The same of all that the playhead meets. What is still to come although it begins where the playhead stands, as after a
- * jump, lies a hair's breadth ahead.
+ * Where a span of the score lies, seen from the playhead. What begins at the playhead but is still to come, as after a jump,
+ * lies a hair's breadth ahead.
  */
 export function edgesOfSpan(place: WorldSpan, playheadX = transport.playheadX, cue?: CueAst): Edges {
   const start = distance(place.start, playheadX);

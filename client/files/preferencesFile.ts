@@ -45,7 +45,7 @@ export async function loadPreferences(tellFault: (fault: string) => void): Promi
   return preferences;
 }
 
-/** As the file stands now; null without one. One that cannot be read is an error, and no empty one. */
+/** Reads the file as it stands now; null without one. One that cannot be read is an error, and no empty one. */
 export async function readPreferencesFile(): Promise<StoredPreferences | null> {
   return (await read()).preferences;
 }

@@ -5,7 +5,7 @@ import { findElements } from "../../common/drawing/spliceScore.ts";
 import { CUE_PREFIX_RE } from "./kinds/cueWords.ts";
 import { renameElements } from "./renameElements.ts";
 
-/** As the server's route takes it, beside those of `DrawingEdit`. */
+/** An edit that the server's route takes beside those of `DrawingEdit`. */
 export interface IdEdit {
   readonly edit: "patch-svg-id";
   readonly oldId: string;

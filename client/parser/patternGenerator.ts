@@ -137,7 +137,7 @@ export function stepsIn(written: CueValue | undefined): PatternGenerator | null 
   return isNode(written, "pattern") ? makePatternGenerator(written) : null;
 }
 
-/** The same items in an order of which every one is equally likely. */
+/** Puts the items into a random order. All orders are equally likely. */
 export function shuffle<Item>(items: readonly Item[], random: Random = Math.random): Item[] {
   const order = [...items];
   for (let last = order.length - 1; last > 0; last -= 1) {

@@ -122,7 +122,7 @@ function lastOf(parameters: readonly WrittenParameter[], ...keys: string[]): Wri
   return word === undefined ? null : readPlain(word);
 }
 
-/** As a number: null when nothing is written, not-a-number when it cannot be read. */
+/** The parameter's value as a number: null when nothing is written, not-a-number when it cannot be read. */
 function numberOf(parameters: readonly WrittenParameter[], ...keys: string[]): number | null {
   if (!parameters.some(({ key }) => keys.includes(key))) return null;
   return Number(lastOf(parameters, ...keys) ?? Number.NaN);

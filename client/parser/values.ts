@@ -109,7 +109,7 @@ function toConfig(parameters: readonly WrittenParameter[]): CueParams {
   return Object.fromEntries(toArgs(parameters).map(({ type, value }) => [type, value]));
 }
 
-/** As `toValue`, but of the arguments of a call only numbers and quoted texts count. */
+/** Reads an argument of a sound cue. Within a call only numbers and quoted texts count; all else is read by `toValue`. */
 export function toAudioValue(written: Written): CueValue {
   if (written.kind !== "call") return toValue(written);
   const args = written.args.map((arg) =>

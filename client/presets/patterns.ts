@@ -15,7 +15,7 @@ export interface PatternOptions {
   readonly innerRadius?: number;
   readonly turns?: number;
   readonly stepSize?: number;
-  /** The same number leads the same way. */
+  /** Patterns with the same number lead the same way. */
   readonly seed?: number;
   readonly cols?: number;
   readonly rows?: number;

@@ -9,7 +9,7 @@ export function fineUnitOf(drawing: SVGSVGElement | null): number {
   return Math.min(1, Math.min(width, height) / FINE_HEIGHT) || 1;
 }
 
-/** The same in units of an element: programs scale whole layers, too. */
+/** The fine unit as an element counts: programs scale whole layers, too. */
 export function fineUnitIn(element: Element): number {
   const matrix = svgLocalMatrix(element);
   const scale = matrix ? Math.hypot(matrix.a, matrix.b) : 1;

@@ -37,7 +37,7 @@ const LAYERS = ":scope > g:not(.pin-wrapper), :scope > .pin-wrapper > g, :scope 
 
 interface Layer {
   readonly group: SVGGElement;
-  /** As the layer was drawn. */
+  /** The opacity that the drawing gives the layer. */
   readonly opacity: string;
 }
 

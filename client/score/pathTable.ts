@@ -33,7 +33,7 @@ export function pathTable(path: SVGGeometryElement): PathTable {
   return known(tables, path, makeTable);
 }
 
-/** The same for what a hand moves: a single line is not also its own way back, even if it was closed by a `Z`. */
+/** A path for what a hand moves along it: a single line counts once, even if a `Z` leads back over it. */
 export function handTable(path: SVGGeometryElement): PathTable {
   return known(lines, path, (pieces) => makeTable(isLineAndBack(pieces) ? pieces.slice(0, 1) : pieces));
 }

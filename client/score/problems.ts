@@ -28,7 +28,7 @@ interface Problem {
 
 /** Not yet told, by what they are about. */
 const noted = new Map<string, string>();
-/** The same with those that were told, until they are mended. */
+/** All that were noted, told or not, until they are mended. */
 const known = new Map<string, Problem>();
 /** Files of which this device plays no kind. Their composer may not even know such a device. */
 const foreign = new Set<string>();

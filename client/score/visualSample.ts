@@ -58,7 +58,7 @@ function numberAfter(word: string, text: string): number | undefined {
   return Number.isNaN(number) ? undefined : number;
 }
 
-/** The same colour always gives the same value, and different ones mostly different values. */
+/** Gives the same value for the same colour, and mostly another one for another. */
 function hash(text: string): number {
   let sum = 0;
   for (let index = 0; index < text.length; index++) sum = (sum * 31 + text.charCodeAt(index)) | 0;

@@ -27,7 +27,7 @@ const RELEASE = 0.25;
 /** Time between two levels that are told, in ms. One that rises by so much is told at once. */
 const TELL_MS = 40;
 const RISE = 0.1;
-/** So long counts what another device has told, in ms. */
+/** What another device has told of its microphone counts for so long, in ms. */
 const FRESH_MS = 500;
 
 let listening: Promise<Listening> | null = null;

@@ -28,7 +28,7 @@ export function nextSoundColor(): string {
 
 const taken = new WeakMap<Element, Map<string, string>>();
 
-/** The same for a contour over a shape, which keeps its colour as its cues are read anew. */
+/** The colour of a contour over a shape, which it keeps as the shape's cues are read anew. */
 export function soundColorOf(target: Element, contour = ""): string {
   const colors = taken.get(target) ?? new Map<string, string>();
   taken.set(target, colors);

@@ -9,7 +9,7 @@ export type RoomClient = Message<"client_list">["clients"][number];
 
 export interface IdentityState {
   localClientName: string | undefined;
-  /** As a rule "#rrggbb"; the page's address can name any that the style sheet knows. */
+  /** Mostly "#rrggbb"; the page's address can name any colour that the style sheet knows. */
   localClientColor: string | undefined;
   /** Everybody in the room, this client included, in order of arrival. */
   clients: readonly RoomClient[];

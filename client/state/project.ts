@@ -5,7 +5,7 @@ import type { Scope } from "../core/scope.ts";
 export interface ProjectState {
   /** Set before anything of the project loads. */
   currentProject: string | undefined;
-  /** As its file has them. `readPreference` makes sense of them. */
+  /** What the project's file says. `readPreference` makes sense of it. */
   velmoraPrefs: StoredPreferences;
   /** Page names, in the order of the menu. */
   projectPages: readonly string[];

@@ -26,8 +26,8 @@ export interface TransportState {
 }
 
 /**
- * As `client/transport/` alone writes it, and tests set it up. All others call the functions of that room. A project
- * script may set `playheadX`, and the next frame uses the value.
+ * Written by `client/transport/` alone, and by tests. All others call the functions of that room. A project script may set
+ * `playheadX`, and the next frame uses the value.
  */
 export const ownTransport: TransportState = {
   playheadX: 0,

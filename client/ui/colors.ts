@@ -75,7 +75,7 @@ const DARKEST = 0.35;
 export function colorBeforeDarkMode(hex: string): string {
   const rgb = hexToRgb(hex);
   if (!rgb) return hex;
-  // As "hue-rotate" weighs them.
+  // How light the colour is, by the weights of the CSS filter "hue-rotate".
   const light = (0.213 * rgb.r + 0.715 * rgb.g + 0.072 * rgb.b) / 255;
   if (light < DARKEST) return hex;
   const faintest = Math.min(rgb.r, rgb.g, rgb.b) / 255;

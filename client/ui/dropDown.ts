@@ -87,7 +87,7 @@ export function dropDownOption(
   return option;
 }
 
-/** As a control does that the browser knows. */
+/** Tells that the value of a control has changed, by the same events as the browser's own controls. */
 export function tellChange(control: HTMLElement): void {
   for (const type of ["change", "input"]) control.dispatchEvent(new Event(type, { bubbles: true }));
 }

@@ -1,7 +1,7 @@
 /** Something that keys can do. */
 export interface KeyRow {
   /**
-   * As the event of the press names it: "M" is M with Shift. What is held besides stands before a small letter:
+   * The key as `KeyboardEvent.key` names it: "M" is M with Shift. What is held besides stands before a small letter:
    * "Ctrl+z", "Ctrl+Shift+z". Ctrl is Command, too. The list of shortcuts shows the first of several keys.
    */
   readonly key?: string | readonly string[];

@@ -6,14 +6,14 @@ export interface Point {
 export interface PlacedShape extends Point {
   /** Its id. Those without one share the name of their kind. */
   readonly name: string;
-  /** So many of the same name come before it, and after it. */
+  /** How many shapes with the same name come before it in the drawing, and after it. */
   readonly before: number;
   readonly after: number;
 }
 
 /** The share of shapes that go together: a frame may stay as the page grows, and some may have been moved besides. */
 const MOST = 0.75;
-/** The same, where the page has not changed and most shapes may have been moved for their own sake. */
+/** The share that is needed where the page is as large as before: most shapes may have been moved for their own sake. */
 const ALL = 0.95;
 /** Fewer say nothing of the rest then. */
 const FEW = 3;

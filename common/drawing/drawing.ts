@@ -8,7 +8,7 @@ import { RefusedEdit } from "./refusedEdit.ts";
 export interface DrawnElement {
   /** With its prefix, as written. */
   readonly name: string;
-  /** As a browser reads them, entities decoded. */
+  /** Their values as a browser reads them, with entities decoded. */
   readonly attributes: Readonly<Record<string, string>>;
   /** Offset of the first "<". */
   readonly start: number;
@@ -66,7 +66,7 @@ export function readDrawing(text: string): Drawing {
 }
 
 export interface WrittenAttribute {
-  /** As written between its quotes. */
+  /** Its text between the quotes, as written. */
   readonly value: string;
   readonly quote: string;
   /** Offsets within the tag's text; the whitespace before the name belongs to the attribute. */

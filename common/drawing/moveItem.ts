@@ -38,7 +38,10 @@ export function bringToMusic<Item extends object>(
   return "music" in item ? (fields as Item) : item;
 }
 
-/** The same for what performers have done to a staff: where they have written it themselves, it has a place of its own. */
+/**
+ * Moves a staff that performers have written themselves along with its music. What they have done to a drawn one goes with
+ * that.
+ */
 export function moveStaff<Edits extends object>(edits: Edits, { drawn }: MusicWay): Edits {
   const { written } = edits as { readonly written?: unknown };
   if (!isRecord(written) || written["drawing"] !== "score.svg") return edits;

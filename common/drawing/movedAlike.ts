@@ -46,7 +46,7 @@ export function findMove(before: DrawnPlaces, now: DrawnPlaces): Move | null {
   return hasMoved ? { drawn, world } : null;
 }
 
-/** So many shapes speak for all others of a drawing. */
+/** How many shapes speak for all others of a drawing. */
 const SPEAKERS = 60;
 
 /** Enough of them to be kept beside what was placed by them. */
@@ -56,7 +56,7 @@ export function fewPlaces({ page, shapes }: DrawnPlaces): DrawnPlaces {
   return { page, shapes: Array.from({ length: count }, (_, at) => shapes[Math.round(at * step)]!) };
 }
 
-/** The same for whole drawings. */
+/** Finds where all music has gone from one drawing to the next; null where it has not gone together. */
 export function findMoveOf(before: Drawing | null, now: Drawing): Move | null {
   const [was, is] = [before && placesIn(before), placesIn(now)];
   return was && is && findMove(fewPlaces(was), is);
@@ -117,7 +117,7 @@ export function placesIn(drawing: Drawing): DrawnPlaces | null {
 
 export type PlainElement = Pick<DrawnElement, "name" | "attributes" | "start" | "end">;
 
-/** So many are enough to know the shapes of a drawing again in a larger one. */
+/** The shapes of a drawing are known again in a larger one by so many of them. */
 const FIRST = 50;
 
 /** Where the first shapes of a drawing begin along the scroll axis. */

@@ -1,4 +1,4 @@
-/** As in `matrix(a b c d e f)`. */
+/** The six numbers of `matrix(a b c d e f)`. */
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 
 const STRAIGHT: Matrix = [1, 0, 0, 1, 0, 0];

@@ -227,7 +227,7 @@ const WRITTEN_BY_HAND = {
   playbackClientNames: { kind: "names", default: [] },
   /** The layer of the score that each performer reads. */
   partsByClient: { kind: "textByName", default: {} },
-  /** As `defaultPage`, which comes first. */
+  /** Another name of `defaultPage`, which counts first. */
   startPage: { kind: "text", default: "" },
   /** What is seen of OSC beside the elements that send it. */
   overlayMode: { kind: "choice", default: "addr", options: ["addr", "vals", "off"] },

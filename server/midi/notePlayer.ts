@@ -36,7 +36,7 @@ export function playNotes(output: MidiOutput): NotePlayer {
   };
 }
 
-/** As instruments know them. */
+/** Instruments know whole numbers from 0 to 127. */
 export function inRange(value: number): number {
   return Math.max(0, Math.min(Math.round(value), 127));
 }

@@ -27,7 +27,7 @@ export interface OscPort {
   sendTo(destinations: readonly OscDestination[]): Promise<void>;
   /** Hears on this port from now on. Rejects when it cannot be opened; then the old one stays. */
   listen(port: number): Promise<void>;
-  /** The same, and where another program has the port, as soon as that lets go of it. */
+  /** Hears on this port from now on. Where another program has it, that begins as soon as the other lets go of it. */
   listenWhenFree(port: number): Promise<void>;
   /** The port it hears on; null while there is none. */
   listeningPort(): number | null;

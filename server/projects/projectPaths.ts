@@ -47,8 +47,8 @@ function isVersionControl(name: string): boolean {
 }
 
 /**
- * The same for the path of an address as it came over the wire: each element is decoded once, and one that
- * then holds a "/" is refused too. A single "/" at the end, which asks for a folder, is passed over.
+ * The elements of an address's path as it came over the wire: each is decoded once, and one that then holds a "/" is refused
+ * too. A single "/" at the end, which asks for a folder, is passed over.
  */
 export function decodePathElements(encoded: string): string[] {
   return encoded

@@ -12,7 +12,10 @@ export class FileInUse extends Error {
   readonly statusCode = 423;
 }
 
-/** As the system's own, which on Windows fails while a tablet loads the file or a virus scanner reads it. */
+/**
+ * Renames a file. On Windows the system refuses that while a tablet loads the file or a virus scanner reads it: then it is
+ * tried again for a while.
+ */
 export async function rename(
   from: string,
   to: string,

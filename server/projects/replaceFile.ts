@@ -27,7 +27,7 @@ export async function replaceFile(
   });
 }
 
-/** The same for a file that must be new: fails with the system's "EEXIST" when the name is taken. */
+/** Writes a whole file that must be new: fails with the system's "EEXIST" when the name is taken. */
 export async function createFile(path: string, content: FileContent): Promise<void> {
   await writeBeside(path, 0o666, content, (written) =>
     link(written, path).catch(async (error: NodeJS.ErrnoException) => {

@@ -17,7 +17,7 @@ export async function sweepUnfinished(folder: string): Promise<void> {
   for (const below of await sweepFolder(folder)) await sweepUnfinished(below);
 }
 
-/** The same for the folder alone. Answers the folders in it. */
+/** Removes unfinished files from this folder alone. Answers the folders in it. */
 export async function sweepFolder(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   for (const { name } of entries.filter((entry) => NAME.test(entry.name))) {

@@ -88,7 +88,7 @@ shareStanding("toggle", {
   },
 });
 
-/** As if nobody had ever switched anything. */
+/** Puts all toggles back as the score draws them, and forgets what this browser has saved of them. */
 export function forgetToggles(): void {
   forgetSavedToggles();
   for (const uid of [...toggles.keys()]) {

@@ -27,7 +27,7 @@ export interface ObjectPlacement {
 }
 
 export type DisplayMode =
-  /** As long as its extent, with its waveform. */
+  /** A waveform as long as the object's extent. */
   | "waveform"
   /** A short waveform, and a line as long as its extent. */
   | "waveform-line"

@@ -2,7 +2,7 @@ import { cuesIn } from "../../parser/cueId.ts";
 import { withParameter } from "../../parser/cueParameters.ts";
 import type { AudioObject } from "./audioObjects.ts";
 
-/** The same sound under another id: what names the original in its cue names the copy. */
+/** Copies a sound under another id. Where the original's cue names the original, the copy's names the copy. */
 export function copyOfObject(object: AudioObject, id: string): AudioObject {
   const { trigger } = object;
   const { synth, dslOverride } = trigger;

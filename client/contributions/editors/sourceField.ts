@@ -59,7 +59,7 @@ export function sourceField(path: string, onFilled: () => void): SourceField {
   const file = element("input", { type: "file", accept: "audio/*", hidden: true });
   const upload = async () => {
     const [chosen] = file.files ?? [];
-    // The same file can be chosen again.
+    // Otherwise the browser would not tell when somebody chooses the same file again.
     file.value = "";
     const { handleAudioUpload } = await import("../../library/browser/handleAudioUpload.ts");
     if (chosen) await handleAudioUpload(chosen, fill, say);

@@ -2,7 +2,7 @@ import type { MusicWay } from "../../../common/drawing/musicWay.ts";
 
 /** Who wrote an item. */
 export interface Author {
-  /** The same for as long as a browser remembers it. */
+  /** Stays the same for as long as the browser keeps what this page has stored. */
   readonly id: string;
   readonly label: string;
 }

@@ -60,7 +60,7 @@ export function dropMarker({ shared = true }: { readonly shared?: boolean } = {}
   return marker;
 }
 
-/** As a performer does it, who would wonder where it is when it cannot be seen. */
+/** A performer sets a marker, and is told where it is when it cannot be seen. */
 export function dropMarkerByHand(): void {
   if (!dropMarker()) return;
   if (pageView.pageState.mode === "page") showNotice("The marker stands in the score, behind this page.");

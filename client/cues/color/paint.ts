@@ -8,7 +8,7 @@ type Paint = (typeof PAINTS)[number];
 /** A colour of an element that has neither fill nor stroke. */
 const UNPAINTED: Hsl = { h: 0, s: 100, l: 50 };
 
-/** As the drawing has it. */
+/** The colours that an element has by its drawing. */
 interface Drawn {
   readonly inline: Readonly<Record<Paint, string>>;
   /** What of it is seen: an open line has no fill. */

@@ -10,7 +10,7 @@ export interface Movable {
   readonly paper: SVGGraphicsElement;
   /** In which all that is written beside it is measured, whatever the drawing counts in. */
   readonly unit: number;
-  /** As it was drawn. */
+  /** Its box as it was drawn, before anybody has moved it. */
   readonly box: DOMRectReadOnly;
   /** Puts its middle there, turned by so many degrees about it. */
   put(to: DOMPointReadOnly, degrees?: number): void;

@@ -41,7 +41,7 @@ export function makeTrail(ink: SVGGElement, grain: number): Trail {
   const begin = (at: Point) => {
     if (!path || points >= MOST_POINTS) {
       path = document.createElementNS(SVG, "path");
-      // As wide on every screen, at every zoom.
+      // A line is equally wide on every screen, at every zoom.
       path.setAttribute("vector-effect", "non-scaling-stroke");
       ink.append(path);
       line = "";

@@ -6,7 +6,7 @@ export interface DrawnNotation {
   readonly host: Element;
   readonly uid: string;
   readonly kind: "stave" | "system";
-  /** As they stand on the score, edits included; by stave in a system. */
+  /** The notes as they stand on the score, edits included; by stave in a system. */
   readonly pitches: readonly (readonly string[])[];
   readonly group: SVGGElement;
   readonly notes: readonly ArmedNote[];

@@ -148,7 +148,7 @@ export function renumberNotes(edits: StaveEdits, from: Numbers): StaveEdits {
   };
 }
 
-/** The same edits for other notes, of which some are those from before. */
+/** Takes the edits of a notation over to its changed notes: each edit stays with its note, as far as that is still there. */
 export function followPitches(edits: NotationSavedEntry, now: Pitches): NotationSavedEntry {
   const { pitches: before } = edits;
   if (!before || now.length === 0 || JSON.stringify(before) === JSON.stringify(now)) return edits;
@@ -203,7 +203,10 @@ export function writtenSystem({ staffHeight, keysig, staves }: WrittenNotation):
   return { staffHeight, keysig, staffWidth, noteSpacing: WRITTEN_SPACING, staves };
 }
 
-/** The same for a system as a whole. Where no extent is saved for it, the longest of its staves counts. */
+/**
+ * Of the edits of a system, what its drawing shows as a whole. Without an extent of its own, the longest of its staves
+ * counts.
+ */
 export function systemDrawing(edits: NotationSavedEntry, staveCount: number): Partial<NotationOptions> {
   const { glisses, staveGap, systemExtentX, systemExtentStyle, systemBoxed } = edits;
   const staveExtents = Array.from({ length: staveCount }, (_, i) => edits[`stave_${i}`]?.extentX ?? 0);

@@ -167,7 +167,7 @@ function placeAnew(overlay: PopupOverlay): DOMRect | null {
   return isInSight && (drawn.width || drawn.height) ? drawn : placeHere(overlay);
 }
 
-/** As large as its panel by now, and where it is. */
+/** Where the panel stands, as large as it is by now. */
 function placeHere({ panel, container }: PopupOverlay): DOMRect | null {
   const { width, height } = panel.getBoundingClientRect();
   const { x, y } = container.getBoundingClientRect();

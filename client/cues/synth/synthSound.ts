@@ -25,7 +25,7 @@ const LOWEST_START = 20;
 export class SynthSound {
   readonly source: ToneSource;
   readonly graph: SynthGraph;
-  /** As the cue or the last step says. */
+  /** The loudness that the cue asks for, or its last step. */
   amp: number;
   envelope: Envelope;
   private params: ParamsOf<"cueSynth">;

@@ -33,7 +33,7 @@ export function prepareSource(audio: BaseAudioContext, wave: string): void {
 }
 
 export class ToneSource {
-  /** As the voice has begun: a chord and a noise keep what they are while single notes come by. */
+  /** What the voice has begun as: a chord and a noise keep that while single notes come by. */
   readonly kind: SourceKind;
   readonly output: GainNode;
   wave: string;

@@ -99,7 +99,7 @@ function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams):
   });
 }
 
-/** As it was before its start. Other screens do so by themselves. */
+/** Ends a text, and shows its element as before the start. Other screens do so by themselves. */
 function takeBack(uid: string, element: Element): void {
   endText(uid);
   void showPreview(uid, element);

@@ -80,7 +80,7 @@ export function placeOverSelf(
   return new DOMRect(x + offsetX, y + offsetY, width, height);
 }
 
-/** The same for a text that begins: whoever comes late reads it in the window, wherever its element has gone. */
+/** Where a text begins, if not in the window: whoever comes late reads it there when its element has gone elsewhere. */
 export function placeToRead(params: TextCueParams, cueElement: Element | null): DOMRect | null {
   const place = placeOverSelf(params, cueElement);
   if (!place) return null;

@@ -11,7 +11,10 @@ export function rafWait(ms: number, token: TextCueToken): Promise<void> {
   return waitUntil(performance.now() + ms, token);
 }
 
-/** As `rafWait`, to an instant of the page's clock: waits that follow each other add up to no delay. */
+/**
+ * Resolves in the first frame at or after an instant of the page's clock. So waits that follow each other add up to no
+ * delay.
+ */
 export function waitUntil(time: number, token: TextCueToken): Promise<void> {
   return waitFor((now) => now >= time, token);
 }

@@ -18,7 +18,7 @@ export interface Home {
   readonly element: SVGGraphicsElement;
   /** Its middle as drawn, in its own units. */
   readonly own: Point;
-  /** The same in the frame in which it is moved. */
+  /** Its middle in the frame in which it is moved. */
   readonly place: Point;
   /** From that frame to the screen. */
   readonly toScreen: DOMMatrix;

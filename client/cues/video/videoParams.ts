@@ -4,7 +4,7 @@ import type { ParameterOf } from "../../parser/kinds/cueKinds.ts";
 import { readSteps, type Steps } from "./steps.ts";
 
 export interface VideoParams {
-  /** As written. */
+  /** The file's name as the cue has it. */
   readonly file: string;
   /** Another cue with the same file and target starts the same video again. */
   readonly key: string;

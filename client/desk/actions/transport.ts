@@ -124,7 +124,7 @@ export const TRANSPORT = {
     run: jumpToNextRehearsalMark,
   },
   faster: {
-    // The same key without Shift.
+    // "=" is the key of "+" without Shift.
     key: ["+", "="],
     label: "Faster",
     listedAs: SPEED,

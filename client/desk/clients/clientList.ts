@@ -11,7 +11,7 @@ import { clientDot } from "./clientDot.ts";
 import { settleIdentity, yieldColor } from "./ownIdentity.ts";
 import { CLIENT_COLORS, spreadColors } from "./spreadColors.ts";
 
-/** So many dots stand for all in the bar. */
+/** How many dots the bar shows at most, however many performers there are. */
 const DOTS = 3;
 
 /** What the bar shows: the room says the same again and again, and an open panel stays as it is then. */

@@ -25,7 +25,7 @@ export const targetInfo = element("div", { class: "livecode-target-info" });
 /** The element on which cues run that need one. */
 let selectedElement: Element | null = null;
 
-/** The same in a window without a score, which knows only its name. */
+/** The id of that element in a window without a score, which knows only its name. */
 let selectedTargetId = "";
 
 export const remoteTarget = (): string => selectedTargetId || targetInput.value.trim();

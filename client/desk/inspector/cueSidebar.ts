@@ -35,7 +35,7 @@ interface Chosen {
   /** What stands on the screen for it: a save may bring another one in its place. */
   element: Element;
   readonly drawing: Element;
-  /** As the file held it when the text was last taken from there; null when the file cannot be changed here. */
+  /** The element in its file when the text was last taken from there; null when the file cannot be changed here. */
   written: WrittenElement | null;
 }
 

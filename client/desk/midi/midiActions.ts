@@ -28,7 +28,7 @@ export const MIDI_ACTIONS: Readonly<Record<string, MidiAction>> = {
   },
 };
 
-/** As a click on the element would. An id that no element has is read as a cue itself. */
+/** Fires the cues of an element by its id, as a click on it does. An id that no element has is read as a cue itself. */
 function fireCuesOf(id: string): void {
   const name = CSS.escape(id);
   const element = document.querySelector(`#singlePage-content #${name}, #scoreContainer #${name}`);

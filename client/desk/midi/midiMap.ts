@@ -12,7 +12,7 @@ export type MidiMap = Readonly<Record<string, Binding>>;
 
 const KEY = "velmoraMidiMap";
 
-/** As this browser remembers it. */
+/** Reads what this browser remembers. */
 export function readMidiMap(): MidiMap {
   try {
     const stored: unknown = JSON.parse(storage.get(KEY) ?? "{}");

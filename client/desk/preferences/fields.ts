@@ -6,7 +6,7 @@ export type FieldValue = string | number | boolean;
 
 export interface ShownField {
   readonly row: HTMLElement;
-  /** As the performer has left it. */
+  /** What the performer has entered or chosen. */
   read(): FieldValue;
 }
 

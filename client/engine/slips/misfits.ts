@@ -12,7 +12,7 @@ import { isOneSlipFrom, likelyMeant } from "./likelyMeant.ts";
 
 /** A value that means nothing to its parameter. */
 export interface Misfit {
-  /** As written; left out where all of it does not fit, such as a list. */
+  /** The part that does not fit, as written; left out where none of it does, such as a list. */
   readonly image?: string;
   readonly at: number;
   readonly meant?: string | undefined;

@@ -8,7 +8,7 @@ export interface Take {
   /** The file as it was recorded. That of a long take is written only when it is needed. */
   readonly write: () => Blob;
   readonly format: RecordingFormat;
-  /** The same as samples; null when there are none, or the browser cannot read its own file. */
+  /** The recorded samples; null when there are none, or the browser cannot read its own file. */
   readonly sound: AudioBuffer | null;
   /** Of the input, from 0. */
   readonly inputs: readonly number[];

@@ -4,7 +4,7 @@ import { decibels } from "./readPeaks.ts";
 
 /** Decibels of the meter's empty end, and of silence. */
 const FLOOR = -60;
-/** As good as full scale. */
+/** Samples from here on count as cut off. */
 const CLIPPING = 0.99;
 const CLIP_HOLD_MS = 2000;
 /** Shares of the meter, in percent, from which its colour warns. */
@@ -15,7 +15,7 @@ export interface LevelMeter {
   readonly section: HTMLElement;
   /** Shows the highest sample of the moment. */
   show(peak: number): void;
-  /** The same, and remembers the highest level and samples that were cut off. */
+  /** Shows the highest sample of the moment, and remembers the highest level and samples that were cut off. */
   watch(peak: number): void;
   /** Nothing is heard. What was remembered stays. */
   rest(): void;

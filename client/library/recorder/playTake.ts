@@ -11,7 +11,7 @@ export interface Playback {
 
 interface PlaybackOptions {
   readonly trim: Trim;
-  /** As a share of the kept part. */
+  /** Where it begins, as a share of the kept part. */
   readonly start: number;
   readonly gain: number;
 }

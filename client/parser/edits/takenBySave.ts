@@ -16,7 +16,7 @@ export interface TakenBySave {
 
 export const NOTHING_TAKEN: TakenBySave = { count: 0, bare: [], isSlip: false };
 
-/** So many that go at once, and leave their shapes there, are most likely a slip. */
+/** When a save takes away so many cues at once, and leaves their shapes there, it is most likely a slip. */
 const MANY = 3;
 
 export function findTaken(before: Drawing, now: Drawing, file: string): TakenBySave {

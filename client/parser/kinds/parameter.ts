@@ -88,12 +88,12 @@ export function nameIn(parameters: Parameters, written: string): string | undefi
   return Object.keys(parameters).find((name) => parameters[name]?.otherNames?.includes(written));
 }
 
-/** The same parameters, of which the help does not speak. */
+/** Marks parameters of which the help does not speak. */
 export function quiet<const Known extends Parameters>(parameters: Known): Known {
   return withEach(parameters, { isQuiet: true });
 }
 
-/** The same parameters, none of which does anything without a further one. */
+/** Marks parameters that do nothing without a further one. */
 export function beside<const Known extends Parameters>(needs: string, parameters: Known): Known {
   return withEach(parameters, { needs });
 }

@@ -24,7 +24,7 @@ export const ONLY_ONE: Parameter = { words: ["1", "0"] };
 
 /** Whether values go out as OSC. Any number above 0 does as well as 1. */
 export const SENDING = { ...SWITCH, anyCase: true, number: { from: 0 } } as const satisfies Parameter;
-/** The same, where a number above 1 is the least time between two messages. */
+/** Whether values go out as OSC; a number above 1 is the least time between two messages. */
 export const STREAMING = { ...SENDING, number: { unit: "ms", from: 0 } } as const satisfies Parameter;
 
 export const NAME: Parameter = { text: "name" };

@@ -1,4 +1,4 @@
-/** As cues, scripts and fields write them. What is left out is as usual. */
+/** How a preset is recalled, as cues, scripts and fields write it. All of it may be left out. */
 export interface RecallOptions {
   /** Seconds; 0 or less is at once. */
   readonly dur?: unknown;

@@ -155,7 +155,7 @@ export function makeExchangeRow(
   });
   file.addEventListener("change", async () => {
     const chosen = file.files?.[0];
-    // The same file can be chosen again.
+    // Otherwise the browser would not tell when somebody chooses the same file again.
     const text = await chosen?.text();
     file.value = "";
     if (text !== undefined) read(text);

@@ -21,7 +21,7 @@ const LOOK_AGAIN_MS = 3000;
 
 /** The projects that somebody in the room has before them, the one opened last first. */
 let openProjects: readonly string[] = [];
-/** The same while somebody else is there. */
+/** The open projects that are offered: none while nobody else is in the room. */
 let inTheRoom: readonly string[] = [];
 /** The screen says why it offers no projects. */
 let isInTrouble = false;

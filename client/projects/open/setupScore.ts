@@ -12,7 +12,7 @@ import { resetSpeedWatcher, setSpeedCueMap } from "../../transport/speed/speedMa
 /** A hand that drags a mark has put it down for so long. */
 const REST_MS = 100;
 
-/** So often it is asked whether a script has shown or hidden some of them, which need not say so. */
+/** A script may show or hide marks without a word: so often, in ms, somebody looks. */
 const LOOK_MS = 2000;
 
 let resting: Timer | undefined;

@@ -6,7 +6,7 @@ export function findPage(name: unknown, pages: readonly string[]): string | unde
   return pages.find((page) => page.normalize() === name.normalize());
 }
 
-/** As `findPage`; a plain name is taken at its word, since a listing can fail, and scripts hide pages from it. */
+/** Finds a page by its name. A plain name is believed: a listing can fail, and scripts hide pages from it. */
 export function readPageName(name: unknown, pages: readonly string[]): string | undefined {
   return findPage(name, pages) ?? (typeof name === "string" && PLAIN_NAME.test(name) ? name : undefined);
 }

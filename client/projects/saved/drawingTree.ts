@@ -7,7 +7,7 @@ export interface TreeElement extends Pick<DrawnElement, "name" | "attributes" | 
   readonly drawing: Drawing;
   /** In document order, as `DrawingSource` counts them. */
   readonly index: number;
-  /** So many elements, with itself. */
+  /** How many elements it holds, itself included. */
   readonly size: number;
   readonly children: readonly TreeElement[];
 }

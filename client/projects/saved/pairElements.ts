@@ -1,7 +1,7 @@
 import { plainId } from "../../parser/speltNames.ts";
 import { isSame, isSameKind, type TreeElement, textOf } from "./drawingTree.ts";
 
-/** So many elements of before are looked through for one that has changed and has no name. */
+/** Among so many of the former elements is looked for one that has changed and has no name. */
 const LOOK_AHEAD = 20;
 
 /** Finds each element's former self among the children of the same parent, by the new one. */

@@ -20,7 +20,7 @@ export function rewriteCue(element: Element, text: string): Promise<void> {
   return carryOn(ownerOf(element), () => rewriteCues(new Map([[element, text]])));
 }
 
-/** The same for several at once, within `carryOn`. Nothing waits in between: what sounds goes on by that. */
+/** Gives several elements other cue texts, within `carryOn`. Nothing waits in between, so that what sounds goes on. */
 export async function rewriteCues(texts: ReadonlyMap<Element, string>): Promise<void> {
   const templates = new Map<Element, string>();
   let isSpeedTold = false;
@@ -61,7 +61,7 @@ function layTemplate(element: Element, text: string): boolean {
   if (text && isInId) nameByCue(element, text);
   else if (text) element.setAttribute("data-velmora", text);
   const hasTemplate = readPropagateSource(element) !== null;
-  // As the scan of a drawing does with a cue in an id.
+  // A cue in an id stands in the attribute as well, where the scan of a drawing puts it.
   if (isInId && text && !hasTemplate) element.setAttribute("data-velmora", text);
   return hasTemplate;
 }

@@ -49,7 +49,7 @@ export function boxOf(element: SVGGraphicsElement): DOMRectReadOnly {
   return box;
 }
 
-/** The same, also for a shape that is hidden itself. */
+/** The box that an element has as it is drawn, even if it is a single shape that is hidden. */
 export function drawnBoxOf(element: SVGGraphicsElement): DOMRectReadOnly {
   const box = boxOf(element);
   return hasSize(box) || isGroup(element) ? box : unseenBox(element);
@@ -67,7 +67,7 @@ function askBrowser(element: SVGGraphicsElement): DOMRectReadOnly {
     const aside = isPlaced && browserTraits().forgetsOffsets ? offsetOf(element) : { x: 0, y: 0 };
     return new DOMRectReadOnly(x + aside.x, y + aside.y, width, height);
   } catch {
-    // So some say that it is not drawn.
+    // Some browsers throw for what is not drawn.
     return new DOMRectReadOnly();
   }
 }

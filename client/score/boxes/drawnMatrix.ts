@@ -16,7 +16,7 @@ export function matrixBetween(from: SVGGraphicsElement, to: SVGGraphicsElement):
   return matricesTo(to)(from);
 }
 
-/** The same for many elements in one. */
+/** Answers how to get from an element's coordinates to those of `ground`, which is looked at once for all elements. */
 export function matricesTo(ground: SVGGraphicsElement): (element: SVGGraphicsElement) => DOMMatrix | null {
   const back = drawnMatrix(ground)?.inverse();
   return (element) => (back && drawnMatrix(element)?.preMultiplySelf(back)) ?? null;

@@ -9,7 +9,7 @@ const SVG = "http://www.w3.org/2000/svg";
  * what is taken out here, and each of its elements still has its place in the count.
  */
 export function makeInert(drawing: SVGSVGElement): void {
-  // As an import, the sheet is kept to the drawing like all others.
+  // A sheet that is linked becomes an import, which is kept to the drawing like all other styles.
   for (const link of drawing.querySelectorAll('link[rel="stylesheet" i]')) {
     const style = document.createElementNS(SVG, "style");
     const address = (link.getAttribute("href") ?? "").replaceAll(/["\\\s]/g, encodeURIComponent);

@@ -17,7 +17,7 @@ export async function expandDrawing(root: Element): Promise<void> {
   expandHere(root);
 }
 
-/** The same for what refers to no block: nothing has to be fetched. */
+/** Expands what refers to no block, for which nothing has to be fetched. */
 export function expandHere(root: Element): void {
   propagate(root);
   preProcessDrag(root);

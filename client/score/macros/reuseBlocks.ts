@@ -136,7 +136,7 @@ export function handleUse(
   return copy;
 }
 
-/** The same on all screens, which know each other's shapes by their ids. */
+/** Screens know each other's shapes by their ids, so the id is the same on all of them. */
 export function uniqueReuseId(base: string): string {
   const random = seededRandom(seedOf(base));
   let id: string;

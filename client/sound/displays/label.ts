@@ -7,7 +7,7 @@ export type LabelText = string | readonly (string | { readonly marked: string })
 export interface Label {
   /** One line in bold, cut where there is no more room. */
   readonly header: string;
-  /** As many lines as it takes. */
+  /** Takes as many lines as it needs. */
   readonly details: LabelText;
 }
 

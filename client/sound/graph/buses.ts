@@ -10,7 +10,7 @@ import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channe
 export interface MasterVolume extends GraphPart {
   readonly gain: GainNode;
   readonly pan: StereoPannerNode;
-  /** As that of a bus. */
+  /** Puts volume and pan back where they were built, at a moment of the audio clock. */
   reset(at: number): void;
 }
 

@@ -31,7 +31,7 @@ export function makeImpulseResponse({ sampleRate }: BaseAudioContext, { time, da
   return buffer;
 }
 
-/** The same room for all who ask with the same numbers. */
+/** Makes the sound of a room once for all who ask with the same numbers. */
 export function impulseResponseOf(audio: BaseAudioContext, room: Room): AudioBuffer {
   const key = `${audio.sampleRate}|${room.time.toFixed(4)}|${room.damp.toFixed(2)}`;
   const buffer = rooms.get(key) ?? makeImpulseResponse(audio, room);

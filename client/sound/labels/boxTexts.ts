@@ -25,7 +25,7 @@ interface Part {
   readonly keys: readonly ParameterOf<FileSoundType>[];
   /** Values that need no mention. */
   readonly usual?: readonly CueValue[];
-  /** As written, with all its decimals. */
+  /** Shows a number with all decimals that the cue gives it. */
   readonly isRaw?: true;
 }
 

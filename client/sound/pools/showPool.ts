@@ -18,7 +18,7 @@ export function showPool(
   return renderWaveform({ uid: cueUid(cue, element), element, target, label: { header, details } });
 }
 
-/** As audio objects name it. */
+/** The kind of a sound folder's cue, by the name that audio objects give it. */
 export function kindOf({ type }: FolderCue): string {
   return type === "cueAudioPool" ? "audioPool" : "audioImpulse";
 }

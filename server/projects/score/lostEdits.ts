@@ -19,7 +19,7 @@ interface WatchedDrawing {
   readonly edits: readonly SavedEdit[];
 }
 
-/** As older servers have written it. */
+/** The form in which older servers have written it. */
 interface WatchedCues {
   readonly save: string;
   readonly saved: SavedCues;
@@ -29,7 +29,7 @@ interface WatchedCues {
 /** By the drawing's name in its project. */
 type WatchedDrawings = Readonly<Record<string, WatchedDrawing | WatchedCues>>;
 
-/** The same edits, of which those say so that a drawing has lost. */
+/** Finds which of these edits a drawing has lost. */
 export type FindLost = (
   file: string,
   path: string,

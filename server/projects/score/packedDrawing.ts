@@ -28,7 +28,7 @@ export async function readUnpacked(path: string): Promise<Buffer> {
   return decompress(await readFile(path), { maxOutputLength: Math.min(Math.max(size, 1), DRAWING.largest) });
 }
 
-/** The same piece by piece, for a drawing that is too large to be held. `end` is the place behind the last byte. */
+/** Unpacks a drawing piece by piece that is too large to be held. `end` is the place behind the last byte. */
 export async function* unpackInPieces(path: string, start: number, end: number): AsyncGenerator<Buffer> {
   const pieces = pipeline(createReadStream(path), createGunzip(), () => {});
   let at = 0;

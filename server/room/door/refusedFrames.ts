@@ -1,7 +1,7 @@
 import type { RefusedReading } from "../../../common/messages.ts";
 import type { Member } from "../people/company.ts";
 
-/** So many lines tell enough of one page; a page that sends nonsense all the time must not fill the log. */
+/** How many lines of the log one page may cause: one that sends nonsense all the time must not fill it. */
 const MOST_LINES = 20;
 
 /** Logs what was refused at the door: an unknown type once, anything else a few times for each page. */

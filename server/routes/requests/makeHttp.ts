@@ -17,7 +17,7 @@ export function makeHttp(proxy?: URL): FastifyInstance {
     forceCloseConnections: true,
     serverFactory: serveOneByOne,
     bodyLimit: REQUESTED.most,
-    // As long as a project's name.
+    // A project's name may be that long.
     routerOptions: { maxParamLength: 200 },
     // A project called "50%" is asked for as it is written.
     rewriteUrl: (request) => (request.url ?? "/").replace(/%(?![\da-f]{2})/gi, "%25"),

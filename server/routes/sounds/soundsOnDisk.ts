@@ -28,9 +28,9 @@ interface Watched {
   readonly project: string;
   /** A sound, or a folder from which pages choose one. */
   readonly path: string;
-  /** As pages know it. */
+  /** The state of which pages have heard last. */
   known: State;
-  /** As it was at the last look: a program may still be writing. */
+  /** The state at the last look: a program may still be writing. */
   seen: State;
 }
 

@@ -11,7 +11,7 @@ export type ToneMode<More extends "chord" | "gate"> = "single" | "sequence" | Mo
 export interface StoredTones<More extends "chord" | "gate"> {
   readonly mode: ToneMode<More>;
   readonly pattern: PitchPattern;
-  /** As they are written in a field. */
+  /** The texts that stand in the editor's fields. */
   readonly values: readonly string[];
 }
 

@@ -26,7 +26,7 @@ export interface NotePlace {
   readonly index: number;
 }
 
-/** As a share of the staff's height: about half a notehead. */
+/** Notes that are closer than this stand in one column. A share of the staff's height: about half a notehead. */
 const SAME_COLUMN = 0.15;
 
 export function notesOf(edits: NotationSavedEntry, stave: number): readonly WrittenNote[] {
@@ -57,7 +57,7 @@ export function withoutNote(edits: NotationSavedEntry, { stave, index }: NotePla
   return withNotes(edits, stave, notes.toSpliced(index, 1));
 }
 
-/** The same note with another accidental, in semitones; quarter-tones are the halves. */
+/** Gives a note another accidental, in semitones; halves are quarter-tones. */
 export function withAlter(
   edits: NotationSavedEntry,
   { stave, index }: NotePlace,

@@ -82,7 +82,7 @@ onMessage("notation_cues_response", (told) => {
   const room = way ? movedBy(way, readList(told.cues ?? [])) : readList(told.cues ?? []);
   const now = withNotesNamed(withOwnChanges(before, room));
   heard = room;
-  // The same list again is the answer of a server that does not keep this project, such as a folder of this machine.
+  // A server that does not keep this project, such as a folder of this machine, answers with the list that it was sent.
   const isNews = revision !== told.revision;
   revision = told.revision;
   savedEdits._notationPositions = now;

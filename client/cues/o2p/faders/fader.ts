@@ -53,7 +53,7 @@ export interface Fader {
 /** A hand on this page tells the room. A preset glides on every page by itself. */
 export type Mover = "hand" | "preset";
 
-/** So long after its last move it rests, and says once more where. */
+/** A fader that has not moved for so long is at rest, and says its place once more. */
 const REST_MS = 50;
 
 const arrivals = makeListeners<[fader: Fader]>("[o2p] What joins a fader failed:");

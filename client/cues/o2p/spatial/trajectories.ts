@@ -54,7 +54,7 @@ export const generators = {
 
 const STEPS = 200;
 
-/** The same way for the same seed, on every page. */
+/** A random walk, which is the same on every page for the same seed. */
 function randomWalk(stepSize = 5, radius = 0.5, seed = 42): Trajectory {
   let state = seed;
   const draw = () => {

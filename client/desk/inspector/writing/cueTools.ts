@@ -25,7 +25,7 @@ export interface CueTools {
 
 interface CueField {
   text(): string;
-  /** As if it had been typed. */
+  /** Replaces the text. That can be taken back, like typing. */
   write(text: string): void;
   /** Index of the character before which one types. */
   caret(): number;
