@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { EditTask } from "./projects/score/drawingTasks.ts";
 import type { EditAnswer } from "./projects/score/editProcess.ts";
-import type { EditTask } from "./projects/score/scoreEdits.ts";
 import { WorkFailed, workBeside } from "./workBeside.ts";
 
 test("a drawing made to fill the memory fails alone: what waits behind it is done", async () => {

@@ -2,8 +2,8 @@ import { stat } from "node:fs/promises";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { DRAWING } from "../../limits.ts";
 import { WorkFailed, workBeside } from "../../workBeside.ts";
+import type { DrawingTask, EditedDrawing } from "./drawingTasks.ts";
 import type { EditAnswer } from "./editProcess.ts";
-import type { DrawingTask, EditedDrawing } from "./scoreEdits.ts";
 
 const editSmall = workBeside<DrawingTask, EditAnswer>("editProcess.js", DRAWING.memory);
 const editLarge = workBeside<DrawingTask, EditAnswer>("editProcess.js", DRAWING.memory);

@@ -1,7 +1,7 @@
 /** Edits drawings beside the server: reading a large one would hold up the room's clock. */
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { doWork } from "../../workBeside.ts";
-import { type DrawingTask, type EditedDrawing, editDrawing } from "./scoreEdits.ts";
+import { type DrawingTask, type EditedDrawing, editDrawing } from "./drawingTasks.ts";
 
 export type EditAnswer =
   | { readonly edited: EditedDrawing }

@@ -16,7 +16,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { shownBy } from "../../../client/parser/edits/savedEdits.ts";
 import { openContributions } from "../../projects/lists/contributions.ts";
 import { makeProjectPaths } from "../../projects/projectPaths.ts";
-import { editDrawing } from "../../projects/score/scoreEdits.ts";
+import { editDrawing } from "../../projects/score/drawingTasks.ts";
 import { type Added, openScores, type Scores } from "../../projects/score/scores.ts";
 import { serveProjectFiles } from "../replies/staticFiles.ts";
 import { makeHttp } from "../requests/makeHttp.ts";

@@ -3,8 +3,9 @@ import type { FastifyInstance } from "fastify";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
 import { assertSafeProjectName, RefusedPath } from "../../projects/projectPaths.ts";
+import type { EditedDrawing } from "../../projects/score/drawingTasks.ts";
 import { checkCharacters } from "../../projects/score/safeMarkup.ts";
-import { EDITS, type EditedDrawing } from "../../projects/score/scoreEdits.ts";
+import { EDITS } from "../../projects/score/scoreEdits.ts";
 import type { EditDrawing, Scores } from "../../projects/score/scores.ts";
 import { Refusal } from "../requests/refusal.ts";
 
