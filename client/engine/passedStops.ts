@@ -1,7 +1,8 @@
 import { readTdelay } from "../parser/cueParameter.ts";
 import { isRendered } from "../score/isRendered.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
-import { geometry, referenceWidth } from "../state/geometry.ts";
+import { referenceWidth } from "../state/geometry.ts";
+import { unitsBetween } from "../state/scoreDirection.ts";
 import { transport } from "../state/transport.ts";
 import { isCorrection, onRelocate } from "../transport/jumps/relocate.ts";
 import { crossingRuleOf } from "./crossing.ts";
@@ -12,12 +13,13 @@ import { stopAllSounds, stopSounds } from "./sounds.ts";
 
 /** What the stop cues end that the playhead would meet from one place to the other: uids, or "" for everything. */
 function stoppedBetween(from: number, to: number): string[] {
-  const way = (x: number) => (geometry.scrollReversed ? from - x : x - from);
+  const unitsTo = (x: number) => unitsBetween(from, x);
   return cueState.cues.flatMap((entry) => {
     const { ast, element } = entry;
     if (ast.type !== "cueStop" || crossingRuleOf(ast) !== "edge" || !isRendered(element)) return [];
     const place = meetingPlaceOf(entry);
-    if (place === null || way(place) <= 0 || way(place) + wayIn(readTdelay(ast)) >= way(to)) return [];
+    if (place === null || unitsTo(place) <= 0 || unitsTo(place) + wayIn(readTdelay(ast)) >= unitsTo(to))
+      return [];
     return isAllowed(ast) ? cueUid(ast, null) : [];
   });
 }

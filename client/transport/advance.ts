@@ -3,7 +3,8 @@ import { type FrameTime, holdFramesWhile, restartFrameTime, runFrame, watchFrame
 import { ofItself } from "../core/happening.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
-import { geometry, referenceWidth } from "../state/geometry.ts";
+import { referenceWidth } from "../state/geometry.ts";
+import { placeAfter } from "../state/scoreDirection.ts";
 import { transport } from "../state/transport.ts";
 import { adoptRoomPosition, movePlayhead, onRelocate, type Relocation, relocate } from "./jumps/relocate.ts";
 import { announceJump } from "./playback.ts";
@@ -45,7 +46,7 @@ export async function playMissedFrom(x: number, scoreMs: number): Promise<void> 
 export function takeBackGuess(): void {
   if (!guess) return;
   const played = Math.abs(transport.playheadX - guess.x);
-  const most = Math.abs(placeAfter(scoreMsIn(GUESS_HOLDS_AFTER)) - transport.playheadX);
+  const most = Math.abs(placeIn(scoreMsIn(GUESS_HOLDS_AFTER)) - transport.playheadX);
   if (played < most) relocate({ x: guess.from, cause: "room clock" });
 }
 
@@ -92,12 +93,12 @@ function playOn({ now, dt }: FrameTime): void {
     return;
   }
   if (missed !== 0) {
-    playMissed(roomPosition(now) ?? placeAfter(missed + stepMs));
+    playMissed(roomPosition(now) ?? placeIn(missed + stepMs));
     return;
   }
   const late = waited;
   waited = 0;
-  const x = placeAfter(stepMs);
+  const x = placeIn(stepMs);
 
   const target = echoGuard.isUp() ? null : roomPosition(now);
   if (target === null) {
@@ -123,7 +124,7 @@ function playOn({ now, dt }: FrameTime): void {
 
 /** After a sleep of so much score time: the others have played on meanwhile. */
 function guessPlace(ms: number): void {
-  guess = relocate({ x: placeAfter(ms), cause: "room clock" });
+  guess = relocate({ x: placeIn(ms), cause: "room clock" });
 }
 
 function forgetSleep(): void {
@@ -133,7 +134,7 @@ function forgetSleep(): void {
 
 /** What lies between here and where the room is by now, unless that has turned back meanwhile. */
 function playMissed(x: number): void {
-  const isAhead = (placeAfter(missed) - transport.playheadX) * (x - transport.playheadX) >= 0;
+  const isAhead = (placeIn(missed) - transport.playheadX) * (x - transport.playheadX) >= 0;
   missed = 0;
   if (isAhead) movePlayhead(x);
   else relocate({ x, cause: "room clock" });
@@ -142,9 +143,8 @@ function playMissed(x: number): void {
 const scoreMsIn = (seconds: number) => seconds * 1000 * (transport.speedMultiplier || 1);
 
 /** Where playing on for so much score time leads, in world units. */
-function placeAfter(ms: number): number {
-  const units = (ms * referenceWidth()) / transport.duration;
-  return transport.playheadX + (geometry.scrollReversed ? -units : units);
+function placeIn(ms: number): number {
+  return placeAfter(transport.playheadX, (ms * referenceWidth()) / transport.duration);
 }
 
 onRelocate(() => {

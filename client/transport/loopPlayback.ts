@@ -1,18 +1,18 @@
 import { readPreference } from "../../common/preferences/preferences.ts";
 import { watchFrame } from "../core/frame.ts";
-import { geometry, referenceWidth } from "../state/geometry.ts";
+import { referenceWidth } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
+import { isPlayedDownwards } from "../state/scoreDirection.ts";
 import { transport } from "../state/transport.ts";
 import { asMet } from "./jumps/ownWay.ts";
 import { jumpTo } from "./playback.ts";
 
 /** A project can wish to begin again where it ends. Every page comes there by itself, as to a cue that jumps back. */
 function beginAgain(): void {
-  const { isPlaying, isSeeking, speedMultiplier, playheadX } = transport;
+  const { isPlaying, isSeeking, playheadX } = transport;
   const width = project._projectLoaded && referenceWidth();
   if (!readPreference(project.velmoraPrefs, "loopPlayback") || !isPlaying || isSeeking || !width) return;
-  const isBackwards = geometry.scrollReversed !== speedMultiplier < 0;
-  const [start, end] = isBackwards ? [width, 0] : [0, width];
+  const [start, end] = isPlayedDownwards() ? [width, 0] : [0, width];
   if (playheadX === end) asMet("end", () => jumpTo(start, "cue"));
 }
 

@@ -5,6 +5,7 @@ import { storage } from "../core/storage.ts";
 import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { pageView } from "../state/pageView.ts";
 import { project } from "../state/project.ts";
+import { isPlayedDownwards, placeAfter } from "../state/scoreDirection.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
@@ -61,8 +62,7 @@ export function togglePlay(): void {
 
 function isAtEnd(): boolean {
   if (!isScoreView() || pageView.pageState.mode !== "scroll" || !geometry.scoreWidth) return false;
-  const isLeftward = geometry.scrollReversed !== transport.speedMultiplier < 0;
-  return isLeftward ? transport.playheadX <= 0 : transport.playheadX >= geometry.scoreWidth;
+  return isPlayedDownwards() ? transport.playheadX <= 0 : transport.playheadX >= geometry.scoreWidth;
 }
 
 /** Back to the beginning, for everybody. */
@@ -113,9 +113,8 @@ export function announceJump(
 }
 
 function step(ms: number): void {
-  const direction = geometry.scrollReversed ? -1 : 1;
-  const units = (ms / (transport.duration || 1)) * geometry.scoreWidth * direction;
-  jumpTo(transport.playheadX + units, "step");
+  const units = (ms / (transport.duration || 1)) * geometry.scoreWidth;
+  jumpTo(placeAfter(transport.playheadX, units), "step");
 }
 
 /** Remembers on this device where the score was left, for its next opening. */

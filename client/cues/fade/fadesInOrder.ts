@@ -6,7 +6,8 @@ import { hasCondition } from "../../engine/passedCues.ts";
 import { hasNotBegun } from "../../engine/waitingCues.ts";
 import { isOnScore, passageOf } from "../../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
-import { geometry, referenceWidth } from "../../state/geometry.ts";
+import { referenceWidth } from "../../state/geometry.ts";
+import { unitsBetween } from "../../state/scoreDirection.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { type Drawn, restoreOpacity, showOpacity } from "./opacity.ts";
@@ -124,7 +125,7 @@ function distanceTo({ el, cfg }: Fade, cue: CueEntry | undefined): number {
   if (cue) return edgesOf(cue)?.leading ?? Number.POSITIVE_INFINITY;
   const from = passageOf(el)?.from;
   if (from === undefined) return Number.POSITIVE_INFINITY;
-  return (from - transport.playheadX) * (geometry.scrollReversed ? -1 : 1);
+  return unitsBetween(transport.playheadX, from);
 }
 
 /**

@@ -5,6 +5,7 @@ import { keepUnheard } from "../../core/unheard.ts";
 import { geometry, getDrawnScore, onDrawnScore, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
+import { firstEdge } from "../../state/scoreDirection.ts";
 import { transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
 import { relocate, setScoreDuration } from "../../transport/jumps/relocate.ts";
@@ -27,7 +28,7 @@ export function takePlace(name: string, isSwitch: boolean): void {
     relocate({ x: saved, cause: "restore" });
     announceJump({ source: "restore" });
   } else {
-    relocate({ x: geometry.scrollReversed ? geometry.scoreWidth : 0, cause: "restore" });
+    relocate({ x: firstEdge(), cause: "restore" });
   }
 }
 

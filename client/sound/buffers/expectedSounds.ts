@@ -4,8 +4,9 @@ import { secondsInside } from "../../engine/meetingTime.ts";
 import type { FileSoundType, ParamsOf } from "../../parser/ast.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
-import { geometry, referenceWidth } from "../../state/geometry.ts";
+import { referenceWidth } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { unitsBetween } from "../../state/scoreDirection.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { jumpsAbout } from "../voices/audioRequest.ts";
@@ -63,7 +64,7 @@ export const expectedFiles = (): string[] => [...expected.values()].flat().flatM
 export function soundsAhead(): SoundAhead[] {
   const entries = new Map(cueState.cues.map((entry) => [entry.element, entry]));
   const { duration, speedMultiplier, playheadX } = transport;
-  const fromHere = (x: number) => (geometry.scrollReversed ? playheadX - x : x - playheadX);
+  const fromHere = (x: number) => unitsBetween(playheadX, x);
   const jump = lastJump && { from: fromHere(lastJump.from), to: fromHere(lastJump.x) };
   const msPerUnit = duration / (referenceWidth() || 1) / speedMultiplier;
   return Array.from(expected, ([element, sounds]) => {

@@ -5,10 +5,10 @@ import { MARKS } from "../../score/movesAll.ts";
 import { notePlaceless } from "../../score/problems.ts";
 import { passageOf } from "../../score/worldCoords.ts";
 import { marks, type RehearsalMark } from "../../state/rehearsalMarks.ts";
+import { unitsBetween } from "../../state/scoreDirection.ts";
 import { element } from "../../ui/element.ts";
 import { showPopup } from "../../ui/popups.ts";
 import { jumpTo } from "../playback.ts";
-import { wayBetween } from "./transportNav.ts";
 
 /** A mark is any drawn element called `rehearsal_B` or `rehearsal(B)`. */
 const MARK_NAME = /^rehearsal(?:_(.+)|\((.+?)\).*)$/;
@@ -25,7 +25,7 @@ export function readRehearsalMarks(drawing: Element): void {
     if (passage) found.set(name, { x: passage.from });
     else if (isPlaceless(drawn)) notePlaceless(drawn, drawnNameOf(drawn));
   }
-  const sorted = [...found].sort(([, a], [, b]) => wayBetween(b.x, a.x));
+  const sorted = [...found].sort(([, a], [, b]) => unitsBetween(b.x, a.x));
   marks.rehearsalMarks = Object.assign(Object.create(null), Object.fromEntries(found));
   marks.sortedMarks = sorted.map(([name]) => name);
   document.getElementById("rehearsal-mark-container")?.replaceChildren(...sorted.map(buttonFor));

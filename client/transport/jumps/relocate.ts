@@ -5,6 +5,7 @@ import { watchFrame } from "../../core/frame.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
 import { onOtherProject } from "../../state/piece.ts";
+import { isPlayedDownwards } from "../../state/scoreDirection.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
 
@@ -103,8 +104,7 @@ export function hasPlayedHere(): boolean {
 
 /** Whether `x` is at `other` or beyond it, in the direction the playhead travels. */
 function isPast(x: number, other: number): boolean {
-  const backwards = geometry.scrollReversed !== transport.speedMultiplier < 0;
-  return backwards ? x <= other : x >= other;
+  return isPlayedDownwards() ? x <= other : x >= other;
 }
 
 /** Where a playhead stands that is sent to `x`. */

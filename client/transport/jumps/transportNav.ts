@@ -6,6 +6,7 @@ import { noteProblem } from "../../score/problems.ts";
 import { measureSpan, readScoreRuler } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
+import { unitsBetween } from "../../state/scoreDirection.ts";
 import { transport } from "../../state/transport.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { pinShiftOf } from "../pins/cuePin.ts";
@@ -46,17 +47,13 @@ export function getUnifiedNavPoints(): NavPoint[] {
     const mark = marks.rehearsalMarks[name];
     return mark ? [{ name, x: mark.x, source: "rehearsal" }] : [];
   });
-  return [...rehearsal, ...markerPoints()].sort((a, b) => wayBetween(b.x, a.x));
+  return [...rehearsal, ...markerPoints()].sort((a, b) => unitsBetween(b.x, a.x));
 }
-
-/** World units from one place on to another, less than 0 for one that the music has passed by then. */
-export const wayBetween = (from: number, to: number): number =>
-  geometry.scrollReversed ? from - to : to - from;
 
 export function jumpToNextRehearsalMark(): void {
   leadByHand("on", () =>
     step(
-      (points, from) => points.find(({ x }) => from.every((place) => wayBetween(place, x) > STANDS_ON)),
+      (points, from) => points.find(({ x }) => from.every((place) => unitsBetween(place, x) > STANDS_ON)),
       "[NAV] Already past the last navigation point.",
     ),
   );
@@ -65,7 +62,7 @@ export function jumpToNextRehearsalMark(): void {
 export function jumpToPreviousRehearsalMark(): void {
   leadByHand("back", () =>
     step(
-      (points, from) => points.findLast(({ x }) => from.every((place) => wayBetween(x, place) > STANDS_ON)),
+      (points, from) => points.findLast(({ x }) => from.every((place) => unitsBetween(x, place) > STANDS_ON)),
       "[NAV] Already before the first navigation point.",
     ),
   );

@@ -1,6 +1,7 @@
 import { isRendered } from "../../score/isRendered.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
+import { placeAfter } from "../../state/scoreDirection.ts";
 import { transport } from "../../state/transport.ts";
 import { onPlaced, placedScore } from "../jumps/placement.ts";
 import { onRelocate } from "../jumps/relocate.ts";
@@ -187,10 +188,10 @@ function playingTime(): number {
   return Math.min(now.at - before.at, Math.max(playedMs, LONGEST_STEP_MS));
 }
 
-/** World units that the playhead goes in a ms. */
+/** World units by which the playhead's place grows in a ms. */
 function pace(): number {
   const { speedMultiplier, duration } = transport;
-  return ((referenceWidth() * speedMultiplier) / duration) * (geometry.scrollReversed ? -1 : 1);
+  return placeAfter(0, (referenceWidth() * speedMultiplier) / duration);
 }
 
 function readView(stepMs: number): PinView | null {

@@ -3,6 +3,7 @@ import { watchFrame } from "../../core/frame.ts";
 import { onMessage } from "../../core/room.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
+import { firstEdge, unitsBetween } from "../../state/scoreDirection.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
 import { hasPlayedHere, isCorrection, onRelocate } from "../jumps/relocate.ts";
@@ -116,8 +117,7 @@ onRelocate(({ cause, x }) => {
   resetSpeedWatcher();
   if (isCorrection(cause)) return;
   last = null;
-  const passed = geometry.scrollReversed ? referenceWidth() - x : x;
-  if (cause === "rewind" || passed <= AT_THE_START) rearm();
+  if (cause === "rewind" || unitsBetween(firstEdge(), x) <= AT_THE_START) rearm();
 });
 onMessage("set_speed_multiplier", followSpeed);
 // Until the next drawing is here, its room may play already.
