@@ -2,11 +2,11 @@ import { bindParam, isOscRef, isSignalRef, releaseBinding } from "../control/par
 import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../core/runAfter.ts";
 import type { Scope } from "../core/scope.ts";
-import { untilTakenBack } from "../engine/cuePlaces.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { meetingTimeOf, scoreTimeOf } from "../engine/meetingTime.ts";
 import { onMeasuring } from "../engine/scanHooks.ts";
+import { untilTakenBack } from "../engine/untilTakenBack.ts";
 import { addressToShow, fetchToShow } from "../files/keptFiles.ts";
 import { fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";

@@ -25,7 +25,8 @@ import {
   reverseEdgeOf,
   unwindsWithPlayhead,
 } from "./crossing.ts";
-import { edgesOf, meetingPlaceOf, refreshPlaces, refreshSomePlaces } from "./cuePlaces.ts";
+import { edgesOf } from "./cueEdges.ts";
+import { meetingPlaceOf, refreshPlaces, refreshSomePlaces } from "./cuePlaces.ts";
 import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
 import { cuesThatLedBack } from "./ledBack.ts";

@@ -10,7 +10,7 @@ import { pageRegistry } from "../score/pageRegistry.ts";
 import { parseScore } from "../score/parseScore.ts";
 import { cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
-import { edgesOf } from "./cuePlaces.ts";
+import { edgesOf } from "./cueEdges.ts";
 import { cueTextOf } from "./cueText.ts";
 import { behaviourOf, type FilePlaces, type FoundCue } from "./defineCue.ts";
 import { onMeasuring } from "./scanHooks.ts";

@@ -4,7 +4,8 @@ import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import type { Relocation } from "../transport/jumps/relocate.ts";
 import { SAME_PLACE } from "./crossing.ts";
-import { edgesOf, refreshPlaces } from "./cuePlaces.ts";
+import { edgesOf } from "./cueEdges.ts";
+import { refreshPlaces } from "./cuePlaces.ts";
 import { nameOfCue } from "./nameOfCue.ts";
 
 /**

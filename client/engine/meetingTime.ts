@@ -8,7 +8,8 @@ import { scoreSpan } from "../transport/jumps/relocate.ts";
 import { roomReaches } from "../transport/room/roomClock.ts";
 import { roomTimeOf } from "../transport/room/roomNow.ts";
 import { dueAt } from "../transport/room/tellRoom.ts";
-import { edgesOf, meetingPlaceOf } from "./cuePlaces.ts";
+import { edgesOf } from "./cueEdges.ts";
+import { meetingPlaceOf } from "./cuePlaces.ts";
 
 /** The score time at which the playhead meets the element; undefined for what it never meets. */
 export function scoreTimeOf(element: Element): number | undefined {

@@ -7,7 +7,7 @@ import { pausePlayback, togglePlay } from "../transport/playback.ts";
 import { setMusicalPause } from "../transport/playState.ts";
 import { onCueCheck } from "./checkCueTriggers.ts";
 import { type Edges, meetsRegion } from "./crossing.ts";
-import { edgesOf } from "./cuePlaces.ts";
+import { edgesOf } from "./cueEdges.ts";
 import { findCue, jumpToCueId } from "./jumpToCueId.ts";
 import { type AfterPass, afterPass, isListening } from "./repeatRules.ts";
 

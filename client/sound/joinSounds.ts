@@ -1,6 +1,6 @@
 import { onMessage } from "../core/room.ts";
 import { joinOpenRegions, onRegionBegin, onRegionEnd, onRegionJoined } from "../engine/checkCueTriggers.ts";
-import { isPlayheadAt } from "../engine/cuePlaces.ts";
+import { isPlayheadAt } from "../engine/cueEdges.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { fireCue, isAllowed } from "../engine/fireCue.ts";
 import { secondsInside, sharedMomentOf } from "../engine/meetingTime.ts";

@@ -1,6 +1,6 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { edgesOfSpan } from "../../engine/cuePlaces.ts";
+import { edgesOfSpan } from "../../engine/cueEdges.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";

@@ -1,4 +1,4 @@
-import { edgesOf } from "../../engine/cuePlaces.ts";
+import { edgesOf } from "../../engine/cueEdges.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
 import { cueParameter, isSwitchedOn } from "../../parser/cueParameter.ts";

@@ -1,7 +1,7 @@
 import { meetCue } from "../../animation/course.ts";
 import { onCueCheck } from "../../engine/checkCueTriggers.ts";
 import { unwindsWithPlayhead } from "../../engine/crossing.ts";
-import { edgesOf } from "../../engine/cuePlaces.ts";
+import { edgesOf } from "../../engine/cueEdges.ts";
 import { hasCondition } from "../../engine/passedCues.ts";
 import { hasNotBegun } from "../../engine/waitingCues.ts";
 import { isOnScore, passageOf } from "../../score/worldCoords.ts";

@@ -1,6 +1,6 @@
 import { runAfter } from "../../core/runAfter.ts";
 import { crossingRuleOf } from "../../engine/crossing.ts";
-import { edgesOf } from "../../engine/cuePlaces.ts";
+import { edgesOf } from "../../engine/cueEdges.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";

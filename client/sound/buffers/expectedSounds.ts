@@ -1,5 +1,5 @@
 import { isInside } from "../../engine/crossing.ts";
-import { edgesOf } from "../../engine/cuePlaces.ts";
+import { edgesOf } from "../../engine/cueEdges.ts";
 import { secondsInside } from "../../engine/meetingTime.ts";
 import type { FileSoundType, ParamsOf } from "../../parser/ast.ts";
 import { scopeOf } from "../../state/cueScope.ts";

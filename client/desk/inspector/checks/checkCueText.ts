@@ -6,7 +6,7 @@ import { parseUseDirective } from "../../../parser/parseCue.ts";
 import { CueParseError } from "../../../parser/tokenReader.ts";
 import { isDragToken } from "../../../score/dragToken.ts";
 import { applyPlaceholders, readTemplate } from "../../../score/macros/propagateTemplate.ts";
-import { cuePlaces } from "./cuePlaces.ts";
+import { cuePositions } from "./cuePositions.ts";
 
 export interface CueComplaint {
   readonly text: string;
@@ -18,7 +18,7 @@ export interface CueComplaint {
 
 /** What the reader of cues would say to an element's text. */
 export function checkCueText(text: string): CueComplaint[] {
-  return cuePlaces(text).flatMap(({ cue, start }) =>
+  return cuePositions(text).flatMap(({ cue, start }) =>
     checkCue(cue).map((complaint) => ({ ...complaint, at: start + complaint.at })),
   );
 }

@@ -5,11 +5,11 @@ import { writtenUid } from "../../../parser/cueId.ts";
 import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
 import { type Reading, readStrictly } from "../../../parser/parseCue.ts";
 import type { CueComplaint } from "./checkCueText.ts";
-import { cuePlaces } from "./cuePlaces.ts";
+import { cuePositions } from "./cuePositions.ts";
 
 /** What is wrong with cues only where they stand: those copied from another element, and names of what isn't drawn. */
 export function checkOnElement(text: string, element: Element): CueComplaint[] {
-  return cuePlaces(text).flatMap(({ cue, start }) =>
+  return cuePositions(text).flatMap(({ cue, start }) =>
     slipsOn(element, cue).map(({ text, at }) => ({ text, at: start + at, isFatal: false })),
   );
 }

@@ -1,7 +1,7 @@
 import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
 import { TYPE_BY_WORD } from "../../../parser/kinds/cueWords.ts";
 import { splitTopLevelArgs } from "../../../score/macros/propagateTemplate.ts";
-import { type CuePlace, cuePlaces } from "../checks/cuePlaces.ts";
+import { type CuePosition, cuePositions } from "../checks/cuePositions.ts";
 import { parameterOf, withParameter } from "./withParameter.ts";
 
 /** A parameter whose value is another element of the drawing. */
@@ -65,8 +65,8 @@ export function withValue(
   return text.slice(0, start) + changed + text.slice(start + cue.length);
 }
 
-function cueAt(text: string, caret: number): CuePlace {
-  const places = cuePlaces(text);
+function cueAt(text: string, caret: number): CuePosition {
+  const places = cuePositions(text);
   return (
     places.find(({ cue, start }) => caret <= start + cue.length) ?? places.at(-1) ?? { cue: "", start: 0 }
   );

@@ -1,6 +1,6 @@
 import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
 import { readStrictly } from "../../../parser/parseCue.ts";
-import { cuePlaces } from "../checks/cuePlaces.ts";
+import { cuePositions } from "../checks/cuePositions.ts";
 import { withParameter } from "./withParameter.ts";
 
 /**
@@ -8,7 +8,7 @@ import { withParameter } from "./withParameter.ts";
  * element's own cues can have one.
  */
 export function withExtent(text: string, extent: number | null): string | null {
-  const place = cuePlaces(text).find(({ cue }) => canReach(cue));
+  const place = cuePositions(text).find(({ cue }) => canReach(cue));
   if (!place) return null;
   const { cue, start } = place;
   const changed = withParameter(cue, "extent", extent === null ? null : String(extent));

@@ -1,13 +1,13 @@
 import { cuesIn } from "../../../parser/cueId.ts";
 
-export interface CuePlace {
+export interface CuePosition {
   readonly cue: string;
   /** Index of its first character in the text. */
   readonly start: number;
 }
 
 /** The cues of an element's text, in order. */
-export function cuePlaces(text: string): CuePlace[] {
+export function cuePositions(text: string): CuePosition[] {
   let from = 0;
   return cuesIn(text).map((cue) => {
     const start = text.indexOf(cue, from);
