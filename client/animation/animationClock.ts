@@ -1,7 +1,7 @@
 import { watchFrame } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { stayAwake } from "../core/stillness.ts";
-import { onOtherProject } from "../state/piece.ts";
+import { onProject } from "../state/projectLife.ts";
 
 /**
  * The one clock of all that moves. It ticks with the page's frames, also while the page is hidden, and tells each
@@ -58,7 +58,7 @@ export function areAnimationsFrozen(): boolean {
   return isFrozen;
 }
 
-onOtherProject(() => freezeAnimations(false));
+onProject("another", () => freezeAnimations(false));
 
 watchFrame("animations", ({ now }) => {
   frameTime = now;

@@ -1,5 +1,5 @@
 import { makeListeners } from "../core/listeners.ts";
-import { onOtherProject } from "../state/followedProject.ts";
+import { onProject } from "../state/followedProject.ts";
 import { tellSwitched } from "../ui/switches.ts";
 import { isEditing, onEditMode, setEditMode } from "./editMode.ts";
 import { onInkTool } from "./ink/tools.ts";
@@ -26,4 +26,4 @@ const showAgain = () => areShown || setAnnotationsEnabled(true);
 // Nobody writes on what they do not see, and the next piece begins with all that sounds in it.
 onEditMode((isOn) => isOn && showAgain());
 onInkTool((tool) => tool && showAgain());
-onOtherProject(showAgain);
+onProject("another", () => void showAgain());

@@ -2,8 +2,8 @@ import { knobOf } from "../../common/knobOf.ts";
 import { publish, publishFields } from "../core/pageGlobals.ts";
 import { onMessage } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
-import { onOtherProject } from "../state/piece.ts";
 import { onPreference } from "../state/preferences.ts";
+import { onProject } from "../state/projectLife.ts";
 import { oscIn } from "./devices.ts";
 import { oscPath, type SignalMeta, set } from "./paramBus.ts";
 import * as velmoraTargets from "./velmoraTargets.ts";
@@ -119,7 +119,7 @@ onMessage("osc_values", ({ heard }) => {
     restore(message);
   }
 });
-onOtherProject(() => {
+onProject("another", () => {
   for (const knob of knobs.values()) restore(knob);
 });
 onMessage("control_set", (message) => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../core/room.ts";
-import { turnToNextPiece } from "../state/piece.ts";
 import { holdPreferences } from "../state/preferences.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import { handleOSCIn } from "./controlRouter.ts";
 import { followNumber, get, type SignalMeta, set, snapshot, subscribe } from "./paramBus.ts";
 import { createRotateTarget, register } from "./velmoraTargets.ts";
@@ -47,7 +47,7 @@ test("the next piece finds the knobs of outside software where they stand, and n
   set("boat.t", 1);
   const events: unknown[] = [];
   const end = followNumber("desk.1", (value, { isRestored }) => events.push([value, isRestored]));
-  turnToNextPiece();
+  void reachMoment("another");
   end();
   expect([get("boat.t"), get("osc:desk/1"), events]).toEqual([undefined, 0.4, [[0.4, true]]]);
 });

@@ -1,7 +1,7 @@
 import { publish as publishNames } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
 import type { OscRef, SignalRef } from "../parser/ast.ts";
-import { onOtherProject } from "../state/piece.ts";
+import { onProject } from "../state/projectLife.ts";
 
 /**
  * The page's one store of live values. Whatever moves writes here, and everybody who follows the path has been
@@ -11,7 +11,7 @@ import { onOtherProject } from "../state/piece.ts";
  * - "cue:synthA.amp": a value sent from outside to one parameter of one cue.
  */
 const values = new Map<string, unknown>();
-onOtherProject(() => values.clear());
+onProject("another", () => values.clear());
 
 /**
  * Who wrote a value, and with `isRestored` that it was only put back. It holds for the length of the call:

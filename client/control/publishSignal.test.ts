@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { turnToNextPiece } from "../state/piece.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import { get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
 import { publishSignal, restoreSignal } from "./publishSignal.ts";
 import { velocityChannels } from "./velocity.ts";
@@ -81,7 +81,7 @@ test("speed is the way travelled in the last 200 ms, and rests soon after the la
   expect(move(900)).toEqual({ vel: 0, vx: 0, vy: 0, tvel: 0 });
 
   // In the next piece, nothing of that name has moved yet.
-  turnToNextPiece();
+  void reachMoment("another");
   vi.advanceTimersByTime(200);
   expect(snapshot("mover.")).toEqual({});
 });

@@ -1,4 +1,4 @@
-import { onOtherProject } from "../state/piece.ts";
+import { onProject } from "../state/projectLife.ts";
 import { forget, type SignalMeta, set } from "./paramBus.ts";
 
 /** The least time between two accepted calls of one publisher, in ms. It also ends circles of followers. */
@@ -21,7 +21,7 @@ interface Channel {
 }
 
 const publishers = new Map<string, Map<string, Publisher>>();
-onOtherProject(() => publishers.clear());
+onProject("another", () => publishers.clear());
 
 /**
  * Writes the finite numbers among the channels onto the signal bus, each under "uid.channel". A call within

@@ -2,7 +2,7 @@ import type { Message, MessageFields } from "../../common/messages.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { keepUnheard } from "../core/unheard.ts";
-import { onOtherProject } from "../state/followedProject.ts";
+import { onProject } from "../state/followedProject.ts";
 import { presets, scopeChanged } from "../state/presetScope.ts";
 
 /**
@@ -129,7 +129,7 @@ scopeChanged.on(() => {
 onMessage("client_list", tellWhatIsNew);
 
 // The room then tells where they are in the next piece.
-onOtherProject(() => {
+onProject("another", () => {
   places.clear();
   unheard.clear();
 });

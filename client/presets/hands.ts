@@ -1,7 +1,7 @@
 import { type HandleName, handleKey, isShared, onHandPlace } from "../control/roomPlaces.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { onMessage, send } from "../core/room.ts";
-import { onOtherProject } from "../state/followedProject.ts";
+import { onProject } from "../state/followedProject.ts";
 import { onRoomClockMoved, roomNow } from "../transport/room/roomNow.ts";
 
 /**
@@ -67,7 +67,7 @@ onHandPlace((place) => void lastHeld.set(handleKey(place), place.at ?? roomNow()
 onRoomClockMoved((ms) => {
   for (const [key, at] of lastHeld) lastHeld.set(key, at + ms);
 });
-onOtherProject(() => {
+onProject("another", () => {
   heldElsewhere.clear();
   lastHeld.clear();
 });

@@ -1,11 +1,10 @@
 import { beginAnew, onMessage, registerOwnProject, spokenProject } from "../core/room.ts";
-import { turnToNextPiece } from "./piece.ts";
 import { project } from "./project.ts";
-import { onProject } from "./projectLife.ts";
+import { onProject, reachMoment } from "./projectLife.ts";
 import { viewOf } from "./view.ts";
 
 /** Whoever hears the room takes them from here: by then, this page has turned to the piece that the room speaks of. */
-export { onOtherProject, pieceScope } from "./piece.ts";
+export { onProject, pieceScope } from "./projectLife.ts";
 
 /**
  * With whom this page plays. The room has a transport for each project; a window without one, like the conductor's, goes
@@ -21,7 +20,7 @@ export function leavePiece(): void {
 function look(): void {
   const before = followed;
   followed = project.currentProject ?? spokenProject() ?? before;
-  if (before !== null && followed !== before) turnToNextPiece();
+  if (before !== null && followed !== before) void reachMoment("another");
 }
 
 /** A window of pads has those of the project that its address names, and moves them on the pages that have it open. */

@@ -4,7 +4,7 @@ import { type DrawnPage, type DrawnSave, type DrawnScore, pageAround } from "../
 import { makeListeners } from "../core/listeners.ts";
 import { publishFields } from "../core/pageGlobals.ts";
 import { hearsTransport } from "../core/room.ts";
-import { onOtherProject } from "./piece.ts";
+import { onProject } from "./projectLife.ts";
 
 /** The mounted score's shape, and how large this screen shows it. */
 export interface GeometryState {
@@ -193,6 +193,6 @@ function layOn({ start, length }: DrawnPage): void {
 }
 
 publishFields(geometry, ...(Object.keys(geometry) as (keyof GeometryState)[]));
-onOtherProject(() => {
+onProject("another", () => {
   measured = NOTHING;
 });

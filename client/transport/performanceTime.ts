@@ -1,6 +1,6 @@
 import { watchFrame } from "../core/frame.ts";
 import { onMessage } from "../core/room.ts";
-import { onOtherProject } from "../state/followedProject.ts";
+import { onProject } from "../state/followedProject.ts";
 import { project } from "../state/project.ts";
 import { onRelocate } from "./jumps/relocate.ts";
 import { onPlayState } from "./playState.ts";
@@ -31,7 +31,7 @@ export function writeClock(id: string, ms: number): void {
 }
 
 watchFrame("styles", ({ now }) => writeClock("transport-time", performanceTime(now)));
-onOtherProject(() => set(0, false));
+onProject("another", () => set(0, false));
 onMessage("sync", ({ state }) => {
   // A server that has just been started will be told how long it has been, but not by who is about to open the piece anew.
   if (!state?.perfClock || (state.isNew && project._projectLoaded)) return;

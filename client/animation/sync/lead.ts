@@ -1,6 +1,6 @@
 import { isTransportIsolated, onConnect, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
 import { setLeadership } from "../leadership.ts";
 import { checkAnimationVisibility } from "../velmoraObserver.ts";
@@ -106,7 +106,7 @@ export function initLeadership(): void {
   });
   onMessage("has_leader", giveWay);
   onMessage("leader_step_down", () => hear("left"));
-  onOtherProject(() => {
+  onProject("another", () => {
     role = "new";
     awaitTurn(role);
   });

@@ -4,7 +4,6 @@ import { handleSocketMessage } from "../../core/room.ts";
 import { makeScope } from "../../core/scope.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { identity } from "../../state/identity.ts";
-import { turnToNextPiece } from "../../state/piece.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { registerForTests } from "../animationForTests.ts";
@@ -82,7 +81,7 @@ test("who comes late sees the states of the others, whatever its browser remembe
 test("what is switched in one piece is not in the next, which has the same names", () => {
   const openFar = (name: string) => {
     project.currentProject = name;
-    turnToNextPiece();
+    void reachMoment("another");
     return isOscEnabled(registerForTests(find("far"), "rotate", { oscToggle: true }).cfg);
   };
   openFar("tide");

@@ -3,7 +3,7 @@ import { sendOSC } from "../../control/oscOutput.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { colorChanged, identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { byHand } from "../../transport/jumps/ownWay.ts";
@@ -17,7 +17,7 @@ import { afterDoubleClick, readOnToggle, type Toggle, UNTOUCHED } from "./toggle
  * and this browser remembers it.
  */
 const toggles = new Map<string, Toggle>();
-onOtherProject(() => toggles.clear());
+onProject("another", () => toggles.clear());
 const changes = makeListeners<[uid: string, toggle: Toggle]>("[hitLabel] A toggle is not shown:");
 
 /** Called with each change, whoever has made it: labels take its colour. */

@@ -1,4 +1,4 @@
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { takeKeys } from "../../state/modes.ts";
 import { askFirst } from "../../ui/askFirst.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
@@ -86,7 +86,7 @@ registerEscapeLayer({
   dismiss: backOut,
 });
 
-onOtherProject(() => {
+onProject("another", () => {
   if (!current?.isTouched()) current?.close(false);
   else current.onLeft?.();
 });

@@ -1,13 +1,13 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { makePageEvent } from "../../core/windowEvents.ts";
-import { onOtherProject } from "../../state/piece.ts";
+import { onProject } from "../../state/projectLife.ts";
 
 /**
  * Handles that a performer keeps to themselves: presets and other screens leave them alone. Nobody else knows, and
  * they stay so while their pad comes and goes, until the piece is over.
  */
 const muted = new Set<string>();
-onOtherProject(() => muted.clear());
+onProject("another", () => muted.clear());
 
 export const muteChanged = makePageEvent<{
   readonly uid: string;

@@ -10,8 +10,8 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { panic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
-import { turnToNextPiece } from "../../state/piece.ts";
 import { project } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { buildClick, pitchOf } from "./click.ts";
@@ -115,7 +115,7 @@ test("what has ended in one piece says nothing of its namesake in the next", asy
   play(90, 110);
   handleStopCue("stop()");
   expect(await askWhatStands()).toContainEqual(expect.objectContaining({ uid: "default", isOver: true }));
-  turnToNextPiece();
+  void reachMoment("another");
   expect(await askWhatStands()).toEqual([]);
 });
 

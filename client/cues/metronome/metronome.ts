@@ -23,8 +23,7 @@ import { onPanic } from "../../sound/panic.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
 import { afterLoad } from "../../state/afterLoad.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
-import { onProject } from "../../state/projectLife.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { isLed } from "../../transport/room/roomClock.ts";
 import { hereAt, ownTimeOf, roomTimeOf } from "../../transport/room/roomNow.ts";
@@ -226,7 +225,7 @@ shareStanding("metro", {
 onProject("opening", () => {
   openedAt = performance.now();
 });
-onOtherProject(() => over.clear());
+onProject("another", () => over.clear());
 onMessage("metro_sync", ({ event, origin }) => {
   const known = [...metronomes.values()].find(({ source }) => isSameEvent(source.event, event));
   known?.join(hereAt(origin));

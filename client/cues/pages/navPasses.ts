@@ -1,6 +1,6 @@
 import { onMessage } from "../../core/room.ts";
 import type { CueNav } from "../../parser/ast.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { isChosen, onRelocate } from "../../transport/jumps/relocate.ts";
 import type { CountedJump } from "../../transport/playback.ts";
@@ -46,7 +46,7 @@ onRoomPasses(({ jumpPasses = {} }) => {
   navRepeatMap.clear();
   for (const [uid, passes] of Object.entries(jumpPasses)) navRepeatMap.set(uid, passes);
 }, tellPasses);
-onOtherProject(() => navRepeatMap.clear());
+onProject("another", () => navRepeatMap.clear());
 onRelocate(({ cause }) => {
   if (isChosen(cause)) navRepeatMap.clear();
 });

@@ -2,7 +2,7 @@ import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
 import { whatFollows } from "../../engine/cueNext.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { leadsOn } from "../../transport/jumps/ownWay.ts";
 import { setMusicalPause } from "../../transport/playState.ts";
@@ -60,7 +60,7 @@ function followEnd({ next }: Message<"dismiss_pause_countdown">): void {
 }
 
 onRemind(tellPauseAgain);
-onOtherProject(endPause);
+onProject("another", endPause);
 onMessage("cue_pause", followPause);
 onMessage("pause_tick", followTick);
 onMessage("resume_after_pause", followResume);

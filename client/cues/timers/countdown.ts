@@ -5,7 +5,7 @@ import { happening } from "../../core/happening.ts";
 import { hearMessage, onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { whatFollows } from "../../engine/cueNext.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { isChosen, onRelocate } from "../../transport/jumps/relocate.ts";
 import { writeClock } from "../../transport/performanceTime.ts";
@@ -136,7 +136,7 @@ onRelocate(({ cause }) => {
   if (isChosen(cause) && !isLed()) forget();
 });
 onRemind(remindOfCountdown);
-onOtherProject(forget);
+onProject("another", forget);
 onConnect(() => setTimeout(syncCountdownSequences, OFFER_AFTER_MS));
 onMessage("sync", ({ state }) => {
   if (!state) return;

@@ -1,7 +1,7 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { serverClock } from "../../core/serverClock.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { performanceTime } from "../../transport/performanceTime.ts";
 import { type RunningTime, readTime, runFrom } from "../../transport/runningTime.ts";
 
@@ -43,7 +43,7 @@ function sinceSent(): number {
   return (serverClock.debugInfo().rttMs ?? 0) / 2;
 }
 
-onOtherProject(() => {
+onProject("another", () => {
   inHand = null;
 });
 onMessage("stopwatch_control", ({ action, elapsed = 0 }) => {

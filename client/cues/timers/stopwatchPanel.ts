@@ -1,6 +1,6 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { writeClock } from "../../transport/performanceTime.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
@@ -20,7 +20,9 @@ export function setupStopwatchFullscreenToggle(): void {
     display?.addEventListener("click", () => openPanel(display));
   }
   // Nobody has it in hand there.
-  onOtherProject(() => document.getElementById("stopwatch-display")?.setAttribute("data-needs", "stopwatch"));
+  onProject("another", () =>
+    document.getElementById("stopwatch-display")?.setAttribute("data-needs", "stopwatch"),
+  );
   watchFrame("styles", ({ now }) => {
     if (isStopwatchInHand()) {
       showPagePart("stopwatch");

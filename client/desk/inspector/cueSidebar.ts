@@ -8,7 +8,7 @@ import { kindOf, nameForPeople } from "../../score/drawnName.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";
 import { isOnTrial, isTried } from "../../state/cueEditor.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
@@ -356,7 +356,7 @@ onReopening(() => {
   if (chosen?.written && !editedNext()) editNext(chosen.written.key);
 });
 readCueHelp().then(refresh, (error) => console.warn("[inspector] The help does not answer:", error));
-onOtherProject(() => {
+onProject("another", () => {
   saved = [];
   sidebar.close();
 });

@@ -5,7 +5,7 @@ import { comesFromOutside, onMessage } from "../../core/room.ts";
 import { serverClock } from "../../core/serverClock.ts";
 import { keepUnheard } from "../../core/unheard.ts";
 import { announce } from "../../core/windowEvents.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../../transport/room/roomNow.ts";
 import { asOf, dueAt, tellRoom } from "../../transport/room/tellRoom.ts";
 import { getByKind } from "../items/itemEdits.ts";
@@ -191,7 +191,7 @@ export function makeSharedSequences<Place>(
   });
   onMessage("time_pong", takeUp);
   onRoomClockMoved(player.shift);
-  onOtherProject(() => {
+  onProject("another", () => {
     unheard.clear();
     if (player.playing()) end(roomNow());
   });

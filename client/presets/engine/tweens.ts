@@ -1,7 +1,7 @@
 import { within01 } from "../../../common/within01.ts";
 import { getEasing } from "../../control/easing.ts";
 import { watchFrame } from "../../core/frame.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import type { Positions, PresetTarget } from "./target.ts";
 
 export interface Motion<Place> {
@@ -69,7 +69,7 @@ export function makeTweens<Place>(
   }
 
   // The next project may have pads and faders of the same names.
-  onOtherProject(() => running.clear());
+  onProject("another", () => running.clear());
 
   return {
     running: running as ReadonlyMap<string, Motion<Place>>,

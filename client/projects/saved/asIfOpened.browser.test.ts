@@ -20,8 +20,8 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { noteSource, sourceOf } from "../../score/drawingSource.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
 import { cueState } from "../../state/cueState.ts";
-import { turnToNextPiece } from "../../state/piece.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { changeDrawing } from "./changeDrawing.ts";
 import { compareDrawings } from "./compareDrawings.ts";
 
@@ -31,7 +31,7 @@ defineCue("cueSynth", { fire: () => {} });
 const drawn = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
 
 async function open(content: string): Promise<SVGSVGElement> {
-  turnToNextPiece();
+  void reachMoment("another");
   replaceDrawingScope(makeScope());
   const svg = await openScore("");
   svg.innerHTML = content;

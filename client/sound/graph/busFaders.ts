@@ -1,6 +1,6 @@
 import { subscribe } from "../../control/paramBus.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { onOtherProject } from "../../state/piece.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import { glide } from "./build.ts";
 import { allBuses, busNamed, fxOutput, getBus, masterVolume, panOf, synthOutput } from "./buses.ts";
@@ -9,7 +9,7 @@ import { MOST_SENT, toFrequency, toLevel, toPan, toResonance } from "./faderCurv
 /** Lets faders of the score move the buses. A bus's control follows one fader: the one bound last. */
 
 const ends = new Map<string, () => void>();
-onOtherProject(() => {
+onProject("another", () => {
   for (const end of ends.values()) end();
   ends.clear();
 });

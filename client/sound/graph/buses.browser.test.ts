@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { set } from "../../control/paramBus.ts";
-import { turnToNextPiece } from "../../state/piece.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import { busNamed, getBus, masterOutput, masterVolume, registerBus } from "./buses.ts";
 import { connectBusGain, connectBusPan, connectBusReverb, connectMasterFilter } from "./busFaders.ts";
@@ -60,7 +60,7 @@ test("a piece begins with the mixer as it was built, whatever the last one has d
   masterVolume.gain.gain.value = 0;
   set("end.t", 0.5);
   await reaches(filter.frequency, 632);
-  turnToNextPiece();
+  void reachMoment("another");
   set("end.t", 0.1);
   await expect
     .poll(() => [filter.frequency, masterVolume.gain.gain, reverbSend.gain].map(({ value }) => value))

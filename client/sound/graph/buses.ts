@@ -1,6 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { projectLoaded } from "../../state/afterLoad.ts";
-import { onOtherProject } from "../../state/piece.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import { buildBusPan, type GraphPart, keepBuilt } from "./build.ts";
 import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channelStrip.ts";
@@ -52,7 +52,7 @@ projectLoaded.on(() => {
 });
 
 // A piece may end with its volume faded out, and the next one is to be heard: the mixer is again as it was built.
-onOtherProject(() => {
+onProject("another", () => {
   const silentAt = sharedAudioCtx.currentTime + FADED;
   const echoing = [...buses.values()].filter(
     ({ delaySend, reverbSend }) => delaySend.gain.value + reverbSend.gain.value > 0,

@@ -16,7 +16,7 @@ import {
   wayTo,
 } from "../../../common/scoreEvent.ts";
 import { during, happening } from "../../core/happening.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { isLed } from "../room/roomClock.ts";
 import { roomNow } from "../room/roomNow.ts";
 import { isChosen, onRelocate } from "./relocate.ts";
@@ -158,7 +158,7 @@ onRelocate(({ x, cause, passage: led }) => {
   else if (cause === "script") joinPassage(passage);
   else if (cause === "cue") beginPassage();
 });
-onOtherProject(() => {
+onProject("another", () => {
   takePassage(BEGINNING);
   done.forget();
 });

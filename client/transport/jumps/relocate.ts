@@ -4,7 +4,7 @@ import { noteSkip } from "../../core/answerRoom.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
-import { onOtherProject } from "../../state/piece.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { isPlayedDownwards } from "../../state/scoreDirection.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
@@ -128,7 +128,7 @@ export function scoreSpan() {
   return { scoreWidth: referenceWidth(), duration: transport.duration, reversed: geometry.scrollReversed };
 }
 
-onOtherProject(() => {
+onProject("another", () => {
   transport.playheadX = 0;
   transport.elapsedTime = 0;
 });

@@ -1,6 +1,6 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { adoptTempo, followRoomSpeed, heldTempo } from "../speed/speed.ts";
@@ -39,4 +39,4 @@ function agree({ state, isInitialSync }: Message<"sync">): void {
 const isSame = (one: Pace, other: Pace) => one.speed === other.speed && one.tempo === other.tempo;
 
 onMessage("sync", agree);
-onOtherProject(() => adoptTempo(1));
+onProject("another", () => adoptTempo(1));

@@ -5,7 +5,7 @@ import { during } from "../../core/happening.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { serverClock } from "../../core/serverClock.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { geometry, rescaleScore } from "../../state/geometry.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
@@ -201,7 +201,7 @@ publishState({
   recentlyRecalculatedPlayhead: { get: echoGuard.isUp },
 });
 // Also without a line, on which the room would say where that one is.
-onOtherProject(() => {
+onProject("another", () => {
   roomHasBegun = false;
   hearRoom(null);
   waitForHand(false);

@@ -1,7 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { comesFromOutside } from "../../core/room.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -93,4 +93,4 @@ function callOff(): void {
   isSaid = false;
 }
 
-onOtherProject(callOff);
+onProject("another", callOff);

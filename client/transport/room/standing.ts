@@ -4,9 +4,8 @@ import { isTransportIsolated, onConnect, onMessage, send } from "../../core/room
 import { callOff, runAfter, runWithin, type Timer } from "../../core/runAfter.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
 import { isOnTrial } from "../../state/cueEditor.ts";
-import { pieceScope } from "../../state/followedProject.ts";
+import { onProject, pieceScope } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
-import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../jumps/relocate.ts";
 import { isAwake } from "../pages/mountPage.ts";
 import { hereAt, ownTimeOf, roomTimeOf } from "./roomNow.ts";

@@ -1,7 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { onMessage } from "../../core/room.ts";
-import { onOtherProject } from "../../state/followedProject.ts";
+import { onProject } from "../../state/followedProject.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { firstEdge, unitsBetween } from "../../state/scoreDirection.ts";
 import { transport } from "../../state/transport.ts";
@@ -121,7 +121,7 @@ onRelocate(({ cause, x }) => {
 });
 onMessage("set_speed_multiplier", followSpeed);
 // Until the next drawing is here, its room may play already.
-onOtherProject(() => {
+onProject("another", () => {
   setSpeedCueMap([]);
   setSpeedRampMap([]);
   rearm();

@@ -2,7 +2,7 @@ import { watchFrame } from "../../core/frame.ts";
 import { onMessage } from "../../core/room.ts";
 import type { Scope } from "../../core/scope.ts";
 import { passageOf } from "../../score/worldCoords.ts";
-import { onOtherProject, pieceScope } from "../../state/followedProject.ts";
+import { onProject, pieceScope } from "../../state/followedProject.ts";
 import { referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isCorrection, onRelocate } from "../jumps/relocate.ts";
@@ -28,7 +28,7 @@ let heard: Pick<SpeedRamp, "start" | "end"> | null = null;
 onMessage("set_speed_multiplier", ({ ramp }) => {
   heard = (!active && ramp) || null;
 });
-onOtherProject(() => {
+onProject("another", () => {
   heard = null;
 });
 
