@@ -59,13 +59,13 @@ function lag(track: Track, other: Track): number {
 
 /** When a run was at a phase, by two of its frames; Infinity when it was not. It may turn just outside of them. */
 function meeting(phase: number, [from, before]: Track[number], [to, after]: Track[number]): number {
-  const part = shorterWay(before, phase);
+  const part = shorterGap(before, phase);
   if (Math.abs(part) < 1e-6) return from;
-  const moment = from + (part / shorterWay(before, after)) * (to - from);
+  const moment = from + (part / shorterGap(before, after)) * (to - from);
   return moment > from - LONG_FRAME_MS && moment < to + LONG_FRAME_MS ? moment : Number.POSITIVE_INFINITY;
 }
 
 /** Phases go round: from 0.9 to 0.1 it is 0.2. */
-function shorterWay(from: number, to: number): number {
+function shorterGap(from: number, to: number): number {
   return to - from - Math.round(to - from);
 }

@@ -15,7 +15,7 @@ export interface AnimCfg extends WrittenCfg, InitialLook, Course {
   readonly uid: string;
   /** "rotate" for a `rotate(…)`. */
   readonly kind: string;
-  /** Which of a kind's ways to move it takes, such as "sequence". */
+  /** The mode of a kind that moves in several, such as "sequence". */
   readonly mode: string;
   /** The cue has fired; false for what was read with the score. */
   readonly fromCueTrigger: boolean;

@@ -3,13 +3,13 @@ import { shiftTicking, startTicking, stopTicking } from "./animationClock.ts";
 import type { LoopRun, RunCounts } from "./run.ts";
 
 export interface LoopOptions {
-  /** Seconds of one round at speed 1; of a loop that goes there and back, the seconds of one way. */
+  /** Seconds of one pass at speed 1: of a round, or of going there where the loop also comes back. */
   readonly dur: number;
   /** How many rounds there are; 0 for no end. */
   readonly loop?: number;
   /** Read in every frame; left out, 1. Below 0 the loop runs backwards. */
   readonly getSpeed?: () => number;
-  /** `phase` is 0..1 of the round or of the way, `dt` the real seconds since the last call. */
+  /** `phase` is 0..1 of the pass, `dt` the real seconds since the last call. */
   readonly onTick: (phase: number, dt: number, direction: number) => void;
   readonly onLoopComplete?: () => void;
   readonly onDirectionChange?: (direction: number) => void;
@@ -34,7 +34,7 @@ export function createAnimationLoop(options: LoopOptions): AnimLoop {
   return makeLoop(options, false);
 }
 
-/** Runs there and back: one way out and one way home make a round. */
+/** Runs there and back: both passes together make a round. */
 export function createAlternatingLoop(options: LoopOptions): AnimLoop & { setDirection(to: number): void } {
   return makeLoop(options, true);
 }
@@ -50,7 +50,7 @@ function makeLoop(options: LoopOptions, alternates: boolean): AnimLoop & { setDi
   const tick = (seconds: number) => {
     const speed = getSpeed() || 0;
     let left = seconds;
-    for (let way = 0; speed !== 0 && way < MOST_ROUNDS_A_FRAME; way++) {
+    for (let round = 0; speed !== 0 && round < MOST_ROUNDS_A_FRAME; round++) {
       const ahead = ((speed > 0 ? 1 - phase : phase) * dur) / Math.abs(speed);
       if (left < ahead) break;
       left -= ahead;

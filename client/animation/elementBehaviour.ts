@@ -23,7 +23,7 @@ export interface ElementBehaviour<Type extends MovingType, Plan extends AnyPlan 
 }
 
 export interface AnyPlan {
-  /** The way to move, such as "sequence". */
+  /** The mode in which it moves, such as "sequence". */
   readonly mode: string;
   /** How the registry calls it; left out, as its kind. */
   readonly listedAs?: string;

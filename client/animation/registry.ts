@@ -10,7 +10,7 @@ import { type AnimCfg, isOscEnabled } from "./animCfg.ts";
 export interface AnimEntry {
   readonly uid: string;
   readonly el: Element;
-  /** The kind, and for some its way to move: "rotate-sequence". */
+  /** The kind, and for some the mode in which it moves: "rotate-sequence". */
   readonly kind: string;
   readonly cfg: AnimCfg;
   readonly trig: string;

@@ -47,7 +47,7 @@ export interface BoundRun extends Handle {
   readonly kind: "bound";
 }
 
-/** Where a run stands: a phase 0..1 of its round, or of its way when it goes there and back. */
+/** Where a run stands: a phase 0..1 of its round, or of one pass when it goes there and back. */
 export interface RunPlace extends RunCounts {
   readonly phase: number;
   readonly direction?: number | undefined;

@@ -4,9 +4,9 @@ import { scoreDrawing } from "../state/geometry.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 
 /**
- * Three ways to say where something is on the score. World units, from the drawing's upper left corner, are what
- * contributions are kept in: they are the same on every screen. The drawing's own units are what elements in it are
- * drawn in. The window's px are what pointers say.
+ * Three units in which a place on the score is said. World units, from the drawing's upper left corner, are what
+ * contributions are kept in: they are the same on every screen. The drawing's own units are what elements in it are drawn
+ * in. The window's px are what pointers say.
  */
 export interface Point {
   readonly x: number;

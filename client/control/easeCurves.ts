@@ -19,8 +19,8 @@ const FAMILIES: Readonly<Record<string, (...numbers: readonly number[]) => Easin
   Elastic: swinging,
 };
 
-/** What becomes of that on the whole way. */
-const WAYS: Readonly<Record<string, (setOut: Easing) => Easing>> = {
+/** Where in the movement the family's curve applies: at its beginning, at its end, or at both. */
+const DIRECTIONS: Readonly<Record<string, (setOut: Easing) => Easing>> = {
   in: (setOut) => setOut,
   out: arriving,
   inOut: (setOut) => inTwoHalves(setOut, arriving(setOut)),
@@ -31,7 +31,9 @@ const WAYS: Readonly<Record<string, (setOut: Easing) => Easing>> = {
 export const EASES: readonly string[] = [
   "linear",
   "steps",
-  ...Object.keys(WAYS).flatMap((way) => Object.keys(FAMILIES).map((family) => way + family)),
+  ...Object.keys(DIRECTIONS).flatMap((direction) =>
+    Object.keys(FAMILIES).map((family) => direction + family),
+  ),
 ];
 
 /**
@@ -41,15 +43,15 @@ export const EASES: readonly string[] = [
 export function easeCurve(name: string, numbers: readonly number[]): Easing | undefined {
   if (name === "linear" || name === "none") return (t) => t;
   if (name === "steps") return inSteps(...numbers);
-  const [, way = "", family = ""] = /^(inOut|outIn|in|out)([A-Z]\w*)?$/.exec(name) ?? [];
-  return Object.hasOwn(FAMILIES, family) ? WAYS[way]?.(FAMILIES[family]!(...numbers)) : undefined;
+  const [, direction = "", family = ""] = /^(inOut|outIn|in|out)([A-Z]\w*)?$/.exec(name) ?? [];
+  return Object.hasOwn(FAMILIES, family) ? DIRECTIONS[direction]?.(FAMILIES[family]!(...numbers)) : undefined;
 }
 
 function raised(power: number): Easing {
   return (t) => t ** power;
 }
 
-/** Twice as fast every tenth of the way. */
+/** Twice as fast with every tenth of the movement. */
 function growing(t: number): number {
   return (2 ** (10 * t) - 1) / 1023;
 }
@@ -66,7 +68,7 @@ function falling(t: number): number {
   return GRAVITY * (t - 10.5 / 11) ** 2 + 63 / 64;
 }
 
-/** A spring: how far it swings, and for how much of the way. */
+/** A spring: how far it swings, and for how much of the movement. */
 function swinging(amplitude = 1, period = 0.3): Easing {
   const height = Math.min(Math.max(amplitude, 1), 10);
   const turn = (2 * Math.PI) / Math.min(Math.max(period, 1e-11), 2);

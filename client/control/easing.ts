@@ -29,7 +29,7 @@ function curveName(name: string): string {
   return name.trim().replace(/^ease([A-Z])/, (_, first: string) => first.toLowerCase());
 }
 
-/** Numbers out of place, as in `in(-1)`, would throw the moving thing off its way. */
+/** Numbers out of place, as in `in(-1)`, would throw the moving thing far off. */
 function leadsFromStartToEnd(easing: Easing): boolean {
   return Math.abs(easing(0)) < 0.001 && Math.abs(easing(1) - 1) < 0.001;
 }

@@ -48,7 +48,7 @@ export function knownPlaces(kind: RoomPlace["kind"], uid: string): RoomPlace[] {
   return [...places.values()].filter((place) => place.kind === kind && place.uid === uid);
 }
 
-/** Remembers where something has gone of which the room hears in another way, as from a preset. */
+/** Remembers where something has gone of which the room hears by another message, as from a preset. */
 export function notePlace(place: RoomPlace): void {
   const key = handleKey(place);
   places.set(key, place);

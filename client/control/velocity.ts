@@ -12,7 +12,7 @@ interface Sample {
   readonly y: number;
   /** The mover's own clock, in ms. */
   readonly t: number;
-  /** Length of the way from the sample before. */
+  /** Distance from the sample before. */
   readonly d: number;
 }
 
@@ -71,7 +71,7 @@ export function velocityChannels(
   return channels;
 }
 
-/** It was put aside by so much, as from the end of its path to the beginning: no way that it has gone. */
+/** It was put aside by so much, as from the end of its path to the beginning: it has not travelled that distance. */
 export function leapBy(holder: object, dx: number, dy: number): void {
   const movement = movements.get(holder);
   if (movement)

@@ -69,7 +69,7 @@ let lookedFrom: number | null = null;
 /** They have had their turn where the playhead has landed. */
 let ledBack: ReadonlySet<CueEntry> = new Set();
 
-/** Joins each look at the score, for what has its own way to meet the playhead. */
+/** Joins each look at the score, for what meets the playhead by rules of its own. */
 export const onCueCheck = checks.add;
 
 /** Called when the playhead enters the region of a cue, which fires then. */

@@ -60,13 +60,13 @@ async function fulfil(own = wishes): Promise<void> {
 
 function soonestFirst(open: readonly Wish[]): Wish[] {
   const edges = new Map(cueState.cues.map((entry) => [entry.element, edgesOf(entry)]));
-  const wayTo = ({ element }: Wish) => {
+  const distanceTo = ({ element }: Wish) => {
     const place = element && edges.get(element);
     if (!place) return BY_HAND;
     return place.trailing < 0 ? PASSED : Math.max(0, place.leading);
   };
-  const ways = open.map((wish) => ({ wish, way: wayTo(wish) }));
-  return ways.sort((one, other) => one.way - other.way).map(({ wish }) => wish);
+  const wishes = open.map((wish) => ({ wish, distance: distanceTo(wish) }));
+  return wishes.sort((one, other) => one.distance - other.distance).map(({ wish }) => wish);
 }
 
 /** World units: beyond all that the playhead still meets. */

@@ -28,7 +28,7 @@ export function metPlaceOf(element: Element): number | null {
   return isMetNow ? (scoreTimeOf(element) ?? null) : null;
 }
 
-/** A page that is further from the room has met the element on a way of its own. */
+/** A page that is further from the room has met the element by itself, at another time. */
 const IN_STEP_MS = 300;
 /** A page that has stalled plays this much behind the room at most. */
 const LAGGING_MS = 3000;
@@ -54,8 +54,8 @@ export function sharedMomentOf(element: Element | null): number {
 export function secondsInside(entry: CueEntry): number {
   const { speedMultiplier, duration } = transport;
   const { leading, trailing } = edgesOf(entry) ?? { leading: 0, trailing: 0 };
-  const way = speedMultiplier < 0 ? trailing : -leading;
-  return (way * duration) / (referenceWidth() || 1) / Math.abs(speedMultiplier) / 1000;
+  const distance = speedMultiplier < 0 ? trailing : -leading;
+  return (distance * duration) / (referenceWidth() || 1) / Math.abs(speedMultiplier) / 1000;
 }
 
 function roomMeets(element: Element, withinMs: number): number | null {

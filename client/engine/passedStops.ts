@@ -18,14 +18,14 @@ function stoppedBetween(from: number, to: number): string[] {
     const { ast, element } = entry;
     if (ast.type !== "cueStop" || crossingRuleOf(ast) !== "edge" || !isRendered(element)) return [];
     const place = meetingPlaceOf(entry);
-    if (place === null || unitsTo(place) <= 0 || unitsTo(place) + wayIn(readTdelay(ast)) >= unitsTo(to))
+    if (place === null || unitsTo(place) <= 0 || unitsTo(place) + unitsIn(readTdelay(ast)) >= unitsTo(to))
       return [];
     return isAllowed(ast) ? cueUid(ast, null) : [];
   });
 }
 
 /** World units that the playhead goes on in so many seconds. */
-const wayIn = (seconds: number) =>
+const unitsIn = (seconds: number) =>
   (seconds * 1000 * Math.abs(transport.speedMultiplier) * referenceWidth()) / (transport.duration || 1);
 
 /** Whoever has played from where a sound begins to here has met its end. */

@@ -4,8 +4,8 @@ import { parseCondition } from "../parser/signalReferences.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
 
 /**
- * Whether the playhead watches a cue, to fire it or to take it back, also after a click. Otherwise its `trig:` names another
- * way, or it marks a speed.
+ * Whether the playhead watches a cue, to fire it or to take it back, also after a click. Otherwise its `trig:` names
+ * something else, or it marks a speed.
  */
 export function isWatched(cue: CueAst, expression: string): boolean {
   if (cue.type === "cueButton" || isSpeedMarker(cue, expression)) return false;

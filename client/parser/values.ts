@@ -1,6 +1,6 @@
 /**
- * What written values come to. Most cues read them with `toValue`; the audio family and `osc(...)` read calls
- * in their own way, and the cues that know words and numbers alone use `toWord`.
+ * What written values come to. Most cues read them with `toValue`; the audio family and `osc(...)` have a reader for their
+ * calls, and the cues that know words and numbers alone use `toWord`.
  */
 import type {
   CueArg,

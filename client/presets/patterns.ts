@@ -1,7 +1,7 @@
 import { seededRandom } from "../../common/seededRandom.ts";
 import { shuffle } from "../parser/patternGenerator.ts";
 
-/** Ways to lead a handle round its pad, as points 0..1. Angles in radians. */
+/** Paths by which a handle is led round its pad, as points 0..1. Angles in radians. */
 export interface PatternOptions {
   readonly steps?: number;
   readonly freqX?: number;
@@ -15,7 +15,7 @@ export interface PatternOptions {
   readonly innerRadius?: number;
   readonly turns?: number;
   readonly stepSize?: number;
-  /** Patterns with the same number lead the same way. */
+  /** With the same number, a random path is the same on every page. */
   readonly seed?: number;
   readonly cols?: number;
   readonly rows?: number;

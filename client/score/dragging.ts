@@ -100,7 +100,7 @@ export function addDragHandle(host: Element, area: HTMLElement | SVGElement): vo
   if (entry) makeHandle(entry, area);
 }
 
-/** For whoever has moved an element in another way than by its own handles. */
+/** For whoever has moved an element otherwise than by its own handles. */
 export function tellDragged(element: Element): void {
   const entry = entryOf(element);
   if (entry) sendPlace(entry);

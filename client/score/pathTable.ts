@@ -88,11 +88,11 @@ function makeTable(pieces: readonly Piece[]): PathTable {
   const first = pieces[0]?.from ?? { x: 0, y: 0 };
   const last = pieces.at(-1)?.to ?? first;
 
-  const partAt = (way: number): Part | undefined => {
+  const partAt = (distance: number): Part | undefined => {
     let [low, high] = [0, parts.length - 1];
     while (low < high) {
       const middle = (low + high + 1) >> 1;
-      if (parts[middle]!.before <= way) low = middle;
+      if (parts[middle]!.before <= distance) low = middle;
       else high = middle - 1;
     }
     return parts[low];
@@ -103,11 +103,11 @@ function makeTable(pieces: readonly Piece[]): PathTable {
     isClosed: length > 0 && Math.hypot(last.x - first.x, last.y - first.y) < CLOSED_WITHIN,
     box: boxAround(parts.length > 0 ? [first, ...parts.flatMap(({ from, to }) => [from, to])] : [first]),
     at(t) {
-      const way = within01(t || 0) * length;
-      const part = partAt(way);
+      const distance = within01(t || 0) * length;
+      const part = partAt(distance);
       if (!part) return { ...first, angle: 0 };
       const { from, to, heading, turn } = part;
-      const share = Math.min(1, (way - part.before) / part.length);
+      const share = Math.min(1, (distance - part.before) / part.length);
       return {
         x: from.x + (to.x - from.x) * share,
         y: from.y + (to.y - from.y) * share,

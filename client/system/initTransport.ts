@@ -9,7 +9,7 @@ import { initGestureZonesOverlay } from "../transport/gestures/gestureZonesOverl
 import { initTransportTouch } from "../transport/gestures/transportTouch.ts";
 import { togglePlayButton } from "../transport/playState.ts";
 
-/** Puts the score into the performer's hands: every way to play it, move it and look at it. */
+/** Puts the score into the performer's hands: all that plays it, moves it and shows it. */
 export function initTransport(): void {
   togglePlayButton();
   setupStopwatchFullscreenToggle();

@@ -29,7 +29,7 @@ function fadeTo(el: Element, opacity: number | null, seconds: number): void {
       style.opacity = own;
     });
   }
-  // What was written a moment ago becomes the start of the way.
+  // What was written a moment ago becomes the place from which it sets out.
   if (seconds > 0) void getComputedStyle(el).opacity;
   style.transition = `opacity ${seconds}s${seconds > 0 ? " ease" : ""}`;
   style.opacity = opacity === null ? own : String(opacity);

@@ -3,13 +3,13 @@ import { within01 } from "../../../common/within01.ts";
 export interface ListPlace {
   readonly index: number;
   readonly direction: 1 | -1;
-  /** Ways through the list that are over. */
+  /** Passes through the list that are over. */
   readonly passes: number;
 }
 
 export const LIST_START: ListPlace = { index: 0, direction: 1, passes: 0 };
 
-/** Round and round, or there and back: the item at which a way ends is the first one of the next. */
+/** Round and round, or there and back: the item at which a pass ends is the first one of the next. */
 export function nextPlace(
   { index, direction, passes }: ListPlace,
   length: number,
@@ -21,7 +21,7 @@ export function nextPlace(
   return { index: 0, direction: 1, passes: passes + 1 };
 }
 
-/** The place as a share 0..1 of one way through the list, by which pages compare where they are. */
+/** The place as a share 0..1 of one pass through the list, by which pages of the room compare where they are. */
 export function phaseOf({ index, direction }: ListPlace, progress: number, length: number): number {
   return (direction === 1 ? index + progress : index + 1 - progress) / length;
 }

@@ -1,11 +1,11 @@
 import { shiftTicking, startTicking, stopTicking } from "../animationClock.ts";
 import type { ListRun, RunCounts } from "../run.ts";
 
-/** One way from value to value, and the rest that follows it. Times are seconds at speed 1. */
+/** One step from value to value, and the rest that follows it. Times are seconds at speed 1. */
 export interface Step {
   readonly seconds: number;
   readonly hold: number;
-  /** Progress 0..1 of the way, even in time. */
+  /** Progress 0..1 of the step, even in time. */
   readonly move: (progress: number) => void;
   readonly arrive?: () => void;
 }
@@ -17,7 +17,7 @@ export interface ListRunOptions {
   readonly speed?: () => number;
   /** Where the run stands 0..1, from how much of its step is over. */
   readonly phase: (progress: number) => number;
-  /** 1 on the way out, -1 on the way back; left out by what has no way back. */
+  /** 1 on the pass there, -1 on the pass back; left out by what does not come back. */
   readonly direction?: () => number | undefined;
   /** Left out where nothing ends or changes with them. */
   readonly counts?: () => RunCounts;
@@ -27,7 +27,7 @@ export interface ListRunOptions {
     direction: number,
     counts: RunCounts,
   ) => { readonly step: Step; readonly progress: number } | null;
-  /** Rests are no part of the way: they don't count in its phase, and a pause ends them. */
+  /** Rests are no part of a step: they don't count in its phase, and a pause ends them. */
   readonly restsAside?: true;
 }
 

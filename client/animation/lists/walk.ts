@@ -5,7 +5,7 @@ import { LIST_START, type ListPlace, nextPlace, phaseOf, placeAt } from "./listO
 
 /** What a run takes its values from. */
 export interface ValueSource<Value> {
-  /** How many values make one way through a list; Infinity for a pattern, which knows its own end. */
+  /** How many values make one pass through a list; Infinity for a pattern, which knows its own end. */
   readonly length: number;
   /** The value at an index of the list, or a pattern's next one; null when there are no more. */
   readonly draw: (index: number) => Value | null;
@@ -20,7 +20,7 @@ export interface Walk<Value> {
   next(isThere?: (value: Value) => boolean): Value | "wait" | null;
   phase(progress: number): number;
   direction(): number | undefined;
-  /** Ways that are over. */
+  /** Passes that are over. */
   round(): number;
   /**
    * The value on the way to which the run is at a phase, with the one before it: "start" for where the run began, null
@@ -36,9 +36,9 @@ export interface Walk<Value> {
 interface WalkOptions {
   /** There and back, not round and round. */
   readonly turns?: boolean;
-  /** Ways through the list, 0 for no end. */
+  /** Passes through the list, 0 for no end. */
   readonly passes?: number;
-  /** The last way ends at the first value again. */
+  /** The last pass ends at the first value again. */
   readonly comesRound?: boolean;
 }
 

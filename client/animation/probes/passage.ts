@@ -37,7 +37,7 @@ export function meets({ from, to, ms, width, height }: Passage, target: DOMRect,
   return Math.max(along[0], across[0], 0) <= Math.min(along[1], across[1], 1);
 }
 
-/** Between which parts of the way, 0 at its beginning and 1 at its end, a coordinate lies within its limits. */
+/** Between which shares of a movement, 0 at its beginning and 1 at its end, a coordinate lies within its limits. */
 function partWithin(from: number, to: number, low: number, high: number): readonly [number, number] {
   if (from === to) return from >= low && from <= high ? [0, 1] : [1, 0];
   const ends = [(low - from) / (to - from), (high - from) / (to - from)] as const;

@@ -41,7 +41,7 @@ const STAY: Correction = { type: "none" };
 export function paceBetween(before: number | undefined, after: number, seconds: number): number | undefined {
   return before === undefined || Number.isNaN(after - before)
     ? undefined
-    : shorterWay(before, after) / seconds;
+    : shorterGap(before, after) / seconds;
 }
 
 /** Where the run has come to since. Null when it has turned meanwhile: the next word tells. */
@@ -58,33 +58,33 @@ export function placeAfter(place: Place, seconds: number): Place | null {
 }
 
 export function correct(own: Place, leading: Place): Correction {
-  const way = shorterWay(own.phase, leading.phase);
-  const isFar = Math.abs(way) > DRIFT_THRESHOLD + ROUNDING;
-  if (isFar || isInAnotherRound(own, leading, way) || isOnAnotherWay(own, leading))
+  const gap = shorterGap(own.phase, leading.phase);
+  const isFar = Math.abs(gap) > DRIFT_THRESHOLD + ROUNDING;
+  if (isFar || isInAnotherRound(own, leading, gap) || goesElsewhere(own, leading))
     return { type: "jump", to: leading };
   if (!leading.pace || own.direction !== leading.direction) return STAY;
-  const seconds = way / leading.pace;
+  const seconds = gap / leading.pace;
   if (Math.abs(seconds) > MOST_SHIFTED_SECONDS) return { type: "jump", to: leading };
   return Math.abs(seconds) < CLOCK_SECONDS ? STAY : { type: "shift", seconds };
 }
 
 /** What ends after a few rounds is to end everywhere in the same one. */
-function isInAnotherRound(own: Place, leading: Place, way: number): boolean {
+function isInAnotherRound(own: Place, leading: Place, gap: number): boolean {
   if (own.round === undefined || leading.round === undefined) return false;
   if (leading.direction !== undefined)
     return own.direction === leading.direction && own.round !== leading.round;
-  return Math.round(leading.round + leading.phase - own.round - own.phase - way) !== 0;
+  return Math.round(leading.round + leading.phase - own.round - own.phase - gap) !== 0;
 }
 
 /** Who goes there meets who comes back only where they turn. */
-function isOnAnotherWay(own: Place, leading: Place): boolean {
+function goesElsewhere(own: Place, leading: Place): boolean {
   if (own.direction === undefined || leading.direction === undefined) return false;
   if (own.direction === leading.direction) return Math.round(leading.phase - own.phase) !== 0;
   return Math.min(leading.phase, 1 - leading.phase) > DRIFT_THRESHOLD;
 }
 
 /** From 0.98 to 0.02 it is 0.04. */
-function shorterWay(from: number, to: number): number {
-  const way = to - from;
-  return way - Math.round(way);
+function shorterGap(from: number, to: number): number {
+  const gap = to - from;
+  return gap - Math.round(gap);
 }

@@ -19,7 +19,7 @@ export function appear(element: Styled, seconds: number): void {
   const { style } = element;
   const opacity = takeOver(element);
   style.display = "";
-  // Drawn as hidden, in a way that no inline style has caused.
+  // Drawn as hidden, and not by an inline style.
   if (getComputedStyle(element).display === "none") style.display = "inline";
   style.visibility = "visible";
   if (seconds > 0) fades.set(element, { fade: element.animate([{ offset: 0, opacity }], timingOf(seconds)) });
@@ -47,7 +47,7 @@ export function leaveAsDrawn(element: Styled): void {
   drawn.delete(element);
 }
 
-/** Answers how much is seen of it, from where its way begins. */
+/** Answers how much is seen of it as it begins to appear or to go. */
 function takeOver(element: Styled): string {
   const opacity = isHidden(element) ? "0" : getComputedStyle(element).opacity;
   endFade(element);

@@ -1,7 +1,7 @@
 import { within01 } from "../../../common/within01.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 
-/** A fader's position for a gain, both as shares of the most: the lower half of the way is for what is soft. */
+/** A fader's position for a gain, both as shares of the most: the lower half of the fader is for what is soft. */
 export const positionOfGain = (gain: number): number => Math.sqrt(within01(gain));
 export const gainAt = (position: number): number => within01(position) ** 2;
 

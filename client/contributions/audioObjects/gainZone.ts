@@ -38,11 +38,11 @@ function nearestObject({ clientX: x, clientY: y }: PointerPlace): LiveObject | n
     if (width === 0 && height === 0) continue;
     const isBeside = y >= top && y <= bottom;
     const isAboveOrBelow = x >= left && x <= right;
-    const ways = [isBeside ? left - x : -1, ...(isAboveOrBelow ? [top - y, y - bottom] : [])];
-    for (const way of ways) {
-      if (way < 0 || way > least || (best && way === least)) continue;
+    const distances = [isBeside ? left - x : -1, ...(isAboveOrBelow ? [top - y, y - bottom] : [])];
+    for (const distance of distances) {
+      if (distance < 0 || distance > least || (best && distance === least)) continue;
       best = shown;
-      least = way;
+      least = distance;
     }
   }
   return best;

@@ -3,7 +3,7 @@ import { annotations } from "../annotations.ts";
 import { chosenStrokes, selectionMarks } from "./chosenGroups.ts";
 import { isScoreInk, pathOf, readInk } from "./drawnStrokes.ts";
 
-/** A shorter way, in units of the drawing, is a tap. */
+/** A shorter movement, in units of the drawing, is a tap. */
 const MOVE_THRESHOLD = 1;
 
 /** Carries all chosen ink along with the pointer. The list hears of it when it is let go. */

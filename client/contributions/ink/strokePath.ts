@@ -1,14 +1,14 @@
 import type { Point } from "../scorePoints.ts";
 
 /**
- * Draws a stroke as one smooth curve: each point bends the way between the middles beside it. What has been drawn
- * stays as it is while the pen goes on.
+ * Draws a stroke as one smooth curve: each point bends the line between the middles beside it. What has been drawn stays as
+ * it is while the pen goes on.
  */
 export function buildPathD(points: readonly Point[]): string {
   const [first, ...others] = points;
   const last = others.pop();
   if (!first) return "";
-  // With round caps, a way of no length is a dot.
+  // With round caps, a line of no length is a dot.
   if (!last) return `M${say(first)}h0`;
   const bends = others.map(
     (point, index) => `Q${say(point)} ${say(middle(point, others[index + 1] ?? last))}`,

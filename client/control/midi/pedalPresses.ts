@@ -10,9 +10,9 @@ export function makePressFilter(): (event: MidiEvent, isRelayed: boolean, now: n
   return (event, isRelayed, now) => {
     const { kind, on, value } = event;
     const spec = specToString(event);
-    const way = `${spec} ${isRelayed}`;
-    const before = values.get(way) ?? null;
-    values.set(way, on ? value : null);
+    const source = `${spec} ${isRelayed}`;
+    const before = values.get(source) ?? null;
+    values.set(source, on ? value : null);
     // A knob on its way tells each step; a pedal that never tells its release, the same value again.
     if (!on || (kind === "cc" && before !== null && before !== value)) return false;
     const last = presses.get(spec);

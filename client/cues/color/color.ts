@@ -11,8 +11,8 @@ defineElementCue("cueColor", {
   manners: { valueAt: "center", startsAsWritten: true },
   plan(args) {
     const values = args["vals"] ?? args["values"];
-    const way = wayToColour(values);
-    if (way) return { ...way, values, args, target: targetOf(args) };
+    const mode = readMode(values);
+    if (mode) return { ...mode, values, args, target: targetOf(args) };
     console.warn("[color] no vals:/values: found — nothing to animate.", args);
     return null;
   },
@@ -28,9 +28,7 @@ defineElementCue("cueColor", {
   rest: ({ element }) => takeColorOff(element),
 });
 
-function wayToColour(
-  values: CueValue | undefined,
-): { readonly mode: string; readonly listedAs: string } | null {
+function readMode(values: CueValue | undefined): { readonly mode: string; readonly listedAs: string } | null {
   const isHue = values === "hue" || (isNode(values, "funcCall") && values.name === "hue");
   if (isHue) return { mode: "hue-cycle", listedAs: "color-hue" };
   if (isNode(values, "pattern")) return { mode: "sequence-pattern", listedAs: "color-sequence" };

@@ -64,8 +64,8 @@ function rgbToHSL(red: number, green: number, blue: number): Hsl {
 /** The hue goes the shorter way round; half the circle keeps the direction in which it is written. */
 export function interpolateHSL(from: Hsl, to: Hsl, share: number): Hsl {
   const between = (start: number, end: number) => start + (end - start) * share;
-  const way = to.h - from.h;
-  const shorter = way > 180 ? way - 360 : way < -180 ? way + 360 : way;
+  const turn = to.h - from.h;
+  const shorter = turn > 180 ? turn - 360 : turn < -180 ? turn + 360 : turn;
   return { h: (from.h + shorter * share + 360) % 360, s: between(from.s, to.s), l: between(from.l, to.l) };
 }
 

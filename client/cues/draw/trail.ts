@@ -59,9 +59,9 @@ export function makeTrail(ink: SVGGElement, grain: number): Trail {
   };
   return {
     to(x, y, seconds) {
-      const way = last ? Math.hypot(x - last.x, y - last.y) : 0;
-      if (way > LEAP.grains * grain && way > LEAP.faster * speed * seconds) lift();
-      else speed = seconds > 0 ? way / seconds : 0;
+      const distance = last ? Math.hypot(x - last.x, y - last.y) : 0;
+      if (distance > LEAP.grains * grain && distance > LEAP.faster * speed * seconds) lift();
+      else speed = seconds > 0 ? distance / seconds : 0;
       const place = `${Math.round(x / grain)},${Math.round(y / grain)}`;
       const isNew = !inked.has(place);
       inked.add(place);

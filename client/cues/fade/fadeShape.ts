@@ -1,6 +1,6 @@
 import type { Easing } from "../../control/easeCurves.ts";
 
-/** The way of a fade between its two opacities, over one round. */
+/** How a fade goes between its two opacities, over one round. */
 export interface FadeShape {
   /** Seconds of a round. */
   readonly seconds: number;
@@ -9,16 +9,16 @@ export interface FadeShape {
   readonly at: (phase: number) => number;
 }
 
-interface Way {
+interface Mode {
   /** One pass takes so many times the cue's `dur:`. */
   readonly pace?: number;
   readonly comesBack?: true;
   readonly isEndless?: true;
-  /** From one opacity to the other without a way between. */
+  /** From one opacity to the other with nothing between. */
   readonly jumps?: true;
 }
 
-const WAYS: ReadonlyMap<string, Way> = new Map<string, Way>([
+const MODES: ReadonlyMap<string, Mode> = new Map<string, Mode>([
   ["in", {}],
   ["out", {}],
   ["inout", { comesBack: true }],
@@ -41,14 +41,14 @@ export interface FadeTimes {
 
 /** True for the words that `mode:` takes. */
 export function isFadeMode(word: string): boolean {
-  return word === "stop" || WAYS.has(word);
+  return word === "stop" || MODES.has(word);
 }
 
 /** Null for a mode that leads nowhere. */
 export function shapeOf(mode: string, { dur, hold, ease }: FadeTimes): FadeShape | null {
-  const way = WAYS.get(mode);
-  if (!way) return null;
-  const { pace = 1, comesBack = false, isEndless = false, jumps = false } = way;
+  const known = MODES.get(mode);
+  if (!known) return null;
+  const { pace = 1, comesBack = false, isEndless = false, jumps = false } = known;
   const pass = Math.max(0, dur * pace);
   const rest = isEndless && comesBack ? Math.max(0, hold) : 0;
   const seconds = comesBack ? 2 * (pass + rest) : pass;

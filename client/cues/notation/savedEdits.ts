@@ -6,7 +6,7 @@ import { type Numbers, pairNotes, renumberGlisses, takeAlong } from "./renumber.
 const number = v.pipe(v.number(), v.finite());
 const perNote = <T extends v.GenericSchema>(value: T) => v.optional(v.record(v.string(), value));
 
-/** A file's path, alone or with the way it is played. */
+/** A file's path, alone or with how it is played. */
 const sample = v.union([
   v.string(),
   v.object({ src: v.optional(v.string()), gain: v.optional(number), speed: v.optional(number) }),

@@ -12,14 +12,14 @@ import { planPass } from "./passPlan.ts";
 import type { PathPlan, Turn } from "./pathPlan.ts";
 import { makePositionOutput } from "./positionOutput.ts";
 import type { Traveller } from "./traveller.ts";
-import { phaseNear, positionOn } from "./way.ts";
+import { phaseNear, positionOn } from "./traversal.ts";
 
 export interface JourneyRun extends LoopRun {
   readonly cfg: AnimCfg;
   readonly traveller: Traveller;
   /** Tells performers something beside its path. */
   readonly note: Stage["note"];
-  /** Goes on from the place of its way that is nearest to a position 0..1 on the path. */
+  /** Goes on from the moment of its traversal that is nearest to a position 0..1 on the path. */
   goOnFrom(position: number): void;
 }
 
@@ -41,7 +41,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
   const { mode, end, eases, loop, seconds, next } = plan;
   const goOn = whatFollows(next?.cue);
   const start = plan.start ?? traveller.drawnAt;
-  const way = { mode, start, end, isClosed: traveller.table.isClosed };
+  const traversal = { mode, start, end, isClosed: traveller.table.isClosed };
   const output = makePositionOutput(stage, traveller);
   const turnSpeed = followTurnSpeed(stage, plan.turn);
   followSpeed(plan.dur, { baseDur: seconds, minDur: 0.5, maxDur: 120, bipolar: plan.bipolar });
@@ -59,7 +59,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
     const { round = 0 } = run.getCounts();
     const ease =
       pass?.ease ?? eases[(alternates ? round * 2 + (direction < 0 ? 1 : 0) : round) % eases.length];
-    return positionOn(way, ease?.(phase) ?? phase, direction);
+    return positionOn(traversal, ease?.(phase) ?? phase, direction);
   };
   const make = alternates ? createAlternatingLoop : createAnimationLoop;
   const run = make({

@@ -12,7 +12,7 @@ export interface PassOptions {
   readonly pass: number;
 }
 
-/** One traversal: how long it takes, and how much of the way is done once a part 0..1 of that time is over. */
+/** One traversal: how long it takes, and how much of the path is done once a part 0..1 of that time is over. */
 export interface PassPlan {
   readonly seconds: number;
   readonly ease: Easing;

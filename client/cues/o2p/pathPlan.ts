@@ -5,7 +5,7 @@ import type { Easing } from "../../control/easeCurves.ts";
 import { getEasing } from "../../control/easing.ts";
 import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 
-/** What an `o2p(…)` says of the way. */
+/** What an `o2p(…)` says of its path and of how the object travels it. */
 export interface PathPlan extends AnyPlan {
   /** "forward", "reverse" or "alternate"; anything else goes from `start` to `end` and begins anew there. */
   readonly mode: string;
@@ -33,7 +33,7 @@ export interface PathPlan extends AnyPlan {
   readonly next: { readonly cue: string; readonly isAfterEach: boolean } | null;
 }
 
-/** How an object faces on its way. Degrees. */
+/** How an object faces as it travels. Degrees. */
 export type Turn =
   | { readonly type: "none" }
   | { readonly type: "heading"; readonly offset: number }

@@ -20,7 +20,7 @@ import { scopeOf } from "../../state/cueScope.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
-import { heightAt, isNews, wayAlong } from "./laneValue.ts";
+import { heightAt, isNews, shareAlong } from "./laneValue.ts";
 
 /**
  * `oscCtrl(addr:/filter, min:200, max:4000)` makes a drawn path a line of control: while the playhead is on it, its
@@ -100,8 +100,8 @@ function tick({ now }: FrameTime): void {
   const ruler = due.length > 0 ? readScoreRuler() : null;
   if (ruler) for (const lane of due) lane.place = measureSpan(lane.path, ruler);
   for (const lane of lanes) {
-    const way = lane.place && wayAlong(lane.place, transport.playheadX, geometry.localScale ?? 1);
-    if (way !== null && isRendered(lane.path)) follow(lane, way, now);
+    const share = lane.place && shareAlong(lane.place, transport.playheadX, geometry.localScale ?? 1);
+    if (share !== null && isRendered(lane.path)) follow(lane, share, now);
     lane.isLandedOn = false;
   }
 }

@@ -6,7 +6,7 @@ export function wrapAngle(degrees: number): number {
 
 /** The shorter way from one angle to another, in degrees; half a turn keeps the direction in which it is written. */
 export function shortestArc(from: number, to: number): number {
-  const way = to - from;
-  if (way > 180) return way - 360;
-  return way < -180 ? way + 360 : way;
+  const turn = to - from;
+  if (turn > 180) return turn - 360;
+  return turn < -180 ? turn + 360 : turn;
 }

@@ -13,7 +13,7 @@ defineElementCue("cueRotate", {
     valueAt: "center",
     isRaised: true,
   },
-  plan: (args) => ({ ...wayToTurn(args), args }),
+  plan: (args) => ({ ...readMode(args), args }),
   // What turns on and on goes on from where it is.
   pose: ({ element }, { args }) => turnTo(element, waitingAngle(args["values"]) ?? angleOf(element)),
   begin(stage, { mode, args }) {
@@ -25,7 +25,7 @@ defineElementCue("cueRotate", {
   rest: ({ element }) => putUpright(element),
 });
 
-function wayToTurn({ values }: ParamsOf<"cueRotate">): { readonly mode: string; readonly listedAs: string } {
+function readMode({ values }: ParamsOf<"cueRotate">): { readonly mode: string; readonly listedAs: string } {
   if (values === undefined) return { mode: "continuous", listedAs: "rotate-fallback" };
   const mode = isNode(values, "pattern") ? "sequence-pattern" : "sequence";
   return { mode, listedAs: "rotate-sequence" };

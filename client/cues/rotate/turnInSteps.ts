@@ -51,12 +51,12 @@ export function turnInSteps(stage: Stage, args: ParamsOf<"cueRotate">): Run | nu
   });
   const glideTo = (target: number): Step => {
     const from = angle;
-    const way = shortestArc(wrapAngle(from), target);
+    const arc = shortestArc(wrapAngle(from), target);
     return {
       seconds: durations.next(),
       hold: rest,
       move(progress) {
-        turn(from + way * easing(progress));
+        turn(from + arc * easing(progress));
         reportAngle(stage, angle, run.getPhase());
       },
     };

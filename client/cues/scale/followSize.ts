@@ -56,7 +56,7 @@ export function followSize(stage: Stage, { sx, sy, decay, ease = "easeOutExpo" }
 function makeSpring(seconds: number, ease: CueValue, show: (size: Size) => void) {
   const easing = getEasing(ease);
   let from = AS_DRAWN;
-  const way = createAnimationLoop({
+  const loop = createAnimationLoop({
     dur: seconds,
     loop: 1,
     onTick(progress) {
@@ -65,14 +65,14 @@ function makeSpring(seconds: number, ease: CueValue, show: (size: Size) => void)
     },
   });
   return {
-    stop: way.stop,
+    stop: loop.stop,
     /** Lets go of it at a size; what it was at before no longer counts. */
     release(size: Size) {
       if (!(seconds > 0)) return;
       from = size;
-      way.stop();
-      way.reset();
-      way.start();
+      loop.stop();
+      loop.reset();
+      loop.start();
     },
   };
 }

@@ -18,7 +18,7 @@ defineElementCue("cueScale", {
     delaysHits: true,
   },
   plan(args, uid) {
-    const mode = wayToGrow(args);
+    const mode = readMode(args);
     if (mode === "continuous") console.log(`[scale] Falling back to CONTINUOUS mode for uid=${uid}`);
     return { mode, args, isBound: mode === "signal-bound" };
   },
@@ -32,7 +32,7 @@ defineElementCue("cueScale", {
   rest: ({ element }) => putBack(element),
 });
 
-function wayToGrow({ values, x, valuesX = x, y, valuesY = y, sx, sy }: ParamsOf<"cueScale">): string {
+function readMode({ values, x, valuesX = x, y, valuesY = y, sx, sy }: ParamsOf<"cueScale">): string {
   if (values !== undefined) return Array.isArray(values) ? "sequence-uniform" : "sequence-pattern";
   if (valuesX !== undefined || valuesY !== undefined) return "sequence-xy";
   return isFollowing(sx) || isFollowing(sy) ? "signal-bound" : "continuous";

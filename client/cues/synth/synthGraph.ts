@@ -12,7 +12,7 @@ import { Course } from "./course.ts";
 import { drawNumber, RANGES, within } from "./ranges.ts";
 
 /**
- * The way of a voice: its envelope, its level, its place, its filter, its echoes, and a last stage that only opens
+ * The signal chain of a voice: its envelope, its level, its place, its filter, its echoes, and a last stage that only opens
  * and closes the whole of it.
  */
 export interface SynthGraph {
@@ -38,7 +38,7 @@ interface DryAndWet {
   readonly input: AudioNode;
   readonly dry: GainNode;
   readonly wet: GainNode;
-  /** What can change while it sounds, with the ways to write it. */
+  /** What can change while it sounds, with the functions that change it. */
   readonly controls: readonly (readonly [AudioParam, Range])[];
   readonly nodes: readonly AudioNode[];
 }

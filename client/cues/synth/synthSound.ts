@@ -56,7 +56,7 @@ export class SynthSound {
     return this.audio.currentTime + LEAD;
   }
 
-  /** Opens the way, as it would be after so many seconds. The source begins with `play`. */
+  /** Opens the signal chain, as it would be after so many seconds. The source begins with `play`. */
   open(at: number, missed = 0): void {
     const { graph, params } = this;
     graph.gain.to(this.amp, at);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isOver, keepReading, nudge, roomAround, scrollWay } from "./placement.ts";
+import { isOver, keepReading, nudge, roomAround, scrollLength } from "./placement.ts";
 
 test.each([
   ["within the window", 100, 300, 0],
@@ -31,8 +31,8 @@ test("a tablet that is turned shows the speaker the same words", () => {
   const narrow = { box: 600, lead: 600, text: 1800 };
   // The middle of the text is in the middle of the box.
   expect(keepReading(700, wide, narrow)).toBe(1200);
-  expect([0, scrollWay(wide)].map((shift) => keepReading(shift, wide, narrow))).toEqual([
+  expect([0, scrollLength(wide)].map((shift) => keepReading(shift, wide, narrow))).toEqual([
     0,
-    scrollWay(narrow),
+    scrollLength(narrow),
   ]);
 });

@@ -31,7 +31,7 @@ export interface ScrollShape {
 }
 
 /** How far its column moves from the first line's coming to the last one's leaving. */
-export function scrollWay({ box, lead, text }: ScrollShape): number {
+export function scrollLength({ box, lead, text }: ScrollShape): number {
   return Math.max(0, 2 * lead + text - box);
 }
 
@@ -39,5 +39,5 @@ export function scrollWay({ box, lead, text }: ScrollShape): number {
 export function keepReading(shift: number, before: ScrollShape, after: ScrollShape): number {
   const read = (shift - before.lead + before.box / 2) / before.text;
   const next = read * after.text + after.lead - after.box / 2;
-  return Math.min(Math.max(0, next), scrollWay(after));
+  return Math.min(Math.max(0, next), scrollLength(after));
 }

@@ -4,7 +4,7 @@ import type { TextItem } from "./splitContent.ts";
 import type { TextCueParams } from "./textParams.ts";
 import type { TextCueToken } from "./waits.ts";
 
-/** One text at work, as each way of showing it needs to know it. */
+/** One text at work, as each mode of showing it needs to know it. */
 export interface Showing {
   readonly params: TextCueParams;
   readonly items: readonly TextItem[];

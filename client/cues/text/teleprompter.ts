@@ -1,7 +1,7 @@
 import { fadeIn, fadeOut } from "./fades.ts";
 import { suitGround } from "./ground.ts";
 import { hideCueElement } from "./hideElement.ts";
-import { keepReading, type ScrollShape, scrollWay } from "./placement.ts";
+import { keepReading, type ScrollShape, scrollLength } from "./placement.ts";
 import { showConfirmDialog } from "./showConfirmDialog.ts";
 import type { ShowText } from "./showing.ts";
 import { createScrollContainer, placeToRead, type TextBox } from "./textBoxes.ts";
@@ -56,13 +56,13 @@ function scrollUp({ container, inner }: TextBox, speed: number, from: number) {
     return { lead, box: container.clientHeight, text: inner.offsetHeight - 2 * lead };
   };
   const pxPerMs = Math.abs(speed) / 1000;
-  const wayThrough = (of: ScrollShape) => {
-    const px = scrollWay(of);
+  const scrollThrough = (of: ScrollShape) => {
+    const px = scrollLength(of);
     const transform = ["none", `translateY(${-px}px)`];
     return new KeyframeEffect(inner, { transform }, { duration: px / pxPerMs, fill: "forwards" });
   };
   let shape = shapeNow();
-  const motion = new Animation(wayThrough(shape));
+  const motion = new Animation(scrollThrough(shape));
   motion.play();
   motion.currentTime = Math.max(0, performance.now() - from);
 
@@ -89,7 +89,7 @@ function scrollUp({ container, inner }: TextBox, speed: number, from: number) {
       if (isSame || next.box === 0 || motion.playState === "finished") return;
       const shift = keepReading(Number(motion.currentTime) * pxPerMs, shape, next);
       shape = next;
-      motion.effect = wayThrough(shape);
+      motion.effect = scrollThrough(shape);
       motion.currentTime = shift / pxPerMs;
     },
   };

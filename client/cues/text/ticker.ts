@@ -25,11 +25,11 @@ export const runTickerMode: ShowText = async ({ params, items, token, element, s
   await waitUntil(Math.max(performance.now(), from) + SETTLE_MS, token);
   if (token.cancel) return undefined;
 
-  const way = [container.clientWidth, -inner.offsetWidth].map((x) => `translateX(${x}px)`);
+  const frames = [container.clientWidth, -inner.offsetWidth].map((x) => `translateX(${x}px)`);
   const passMs = ((container.clientWidth + inner.offsetWidth) / Math.abs(params.speed)) * 1000;
   inner.style.visibility = "";
   const strip = inner.animate(
-    { transform: params.isRightwards ? way.reverse() : way },
+    { transform: params.isRightwards ? frames.reverse() : frames },
     { duration: passMs, iterations: Math.max(0, params.loop), fill: "forwards" },
   );
   const begun = from + SETTLE_MS;

@@ -18,7 +18,7 @@ defineElementCue("cueTrans", {
     console.warn("[trans]", "no to:[…] waypoints for", uid);
     return null;
   },
-  // The way is known at the start, but by then nothing in the drawing should change its place.
+  // The waypoints are known at the start, but by then nothing in the drawing should change its place.
   pose: ({ element }) => void ensureMover(element),
   begin: (stage, { mode, to, args }) => travel(stage, mode, to, args),
   rest: ({ element }) => moveTo(element, { x: 0, y: 0 }),

@@ -23,8 +23,8 @@ import {
   lookAtWaypoints,
   middleOf,
   type Point,
+  placesOfWaypoints,
   waypointsIn,
-  waysFrom,
 } from "./waypoints.ts";
 
 const HOME: Point = { x: 0, y: 0 };
@@ -58,21 +58,21 @@ export function travel(
   const { element, cfg, resumeAt } = stage;
   const home = homes.get(element) ?? findHome(element);
   let round = isScattered(to) ? (scatterings.get(cfg.uid) ?? 0) + 1 : undefined;
-  const lookForWays = () => {
+  const findWaypoints = () => {
     if (round !== undefined) scatterings.set(cfg.uid, round);
-    return home ? waysFrom(home, to, seededRandom(seedOf(`${cfg.uid} ${round}`))) : [];
+    return home ? placesOfWaypoints(home, to, seededRandom(seedOf(`${cfg.uid} ${round}`))) : [];
   };
-  let ways = lookForWays();
-  if (!home || ways.length === 0) {
+  let waypoints = findWaypoints();
+  if (!home || waypoints.length === 0) {
     moveTo(element, HOME);
     return null;
   }
-  const count = ways.length;
+  const count = waypoints.length;
   const secondsTo = chooseByLeg(args["dur"], { read: readSeconds, usual: 1 });
   const easeTo = chooseByLeg(args["ease"], { read: readEase, usual: "easeInOutQuad", keepsLast: true });
   const restAt = chooseByLeg(args["hold"], { read: readRest, usual: 0, keepsLast: true });
-  const placeOf = (index: number) => ways[index] ?? HOME;
-  let tell = makeReports(stage, home, ways);
+  const placeOf = (index: number) => waypoints[index] ?? HOME;
+  let tell = makeReports(stage, home, waypoints);
 
   let leg: Leg | null = null;
   let at = HOME;
@@ -88,7 +88,7 @@ export function travel(
         const share = easing(progress);
         at = { x: from.x + (target.x - from.x) * share, y: from.y + (target.y - from.y) * share };
         moveTo(element, at);
-        tell.way(next, progress, at, length * count);
+        tell.progress(next, progress, at, length * count);
       },
       arrive: () => tell.arrival(next.index),
     };
@@ -105,8 +105,8 @@ export function travel(
     seek(phase, direction, counts) {
       if (round !== undefined && counts.round !== undefined && counts.round !== round) {
         round = counts.round;
-        ways = lookForWays();
-        tell = makeReports(stage, home, ways);
+        waypoints = findWaypoints();
+        tell = makeReports(stage, home, waypoints);
       }
       const found = legForT(phase, direction, mode, count);
       const start = Math.round(found.leg.from * count) - 1;
@@ -144,9 +144,9 @@ function findHome(element: SVGGraphicsElement): Home | null {
 }
 
 /** Tells the signal bus and outside software where the element is, and of each arrival. */
-function makeReports({ cfg, report, send }: Stage, { own }: Home, ways: readonly Point[]) {
+function makeReports({ cfg, report, send }: Stage, { own }: Home, waypoints: readonly Point[]) {
   const spanOf = (side: "x" | "y") => {
-    const places = [0, ...ways.map((way) => way[side])];
+    const places = [0, ...waypoints.map((waypoint) => waypoint[side])];
     const [low, high] = [Math.min(...places), Math.max(...places)];
     return (place: number) => (high > low ? (place - low) / (high - low) : 0);
   };
@@ -155,7 +155,7 @@ function makeReports({ cfg, report, send }: Stage, { own }: Home, ways: readonly
   const interval = cfg.osc > 1 ? cfg.osc : USUAL_STREAM_MS;
   let lastSent = Number.NEGATIVE_INFINITY;
   return {
-    way({ index, from, to }: Leg, legT: number, { x, y }: Point, span: number) {
+    progress({ index, from, to }: Leg, legT: number, { x, y }: Point, span: number) {
       const t = from + (to - from) * legT;
       const velocity = velocityChannels(cfg.kind, cfg.uid, cfg, x, y, span);
       report(t, { t, legT, x: across(x), y: down(y), ...velocity });

@@ -33,10 +33,10 @@ export function waypointsIn(to: CueValue | undefined): readonly CueValue[] {
 }
 
 /**
- * The ways from home to each waypoint, as the drawing stands now; what cannot be found is left out. `random` chooses the
- * scattered ones.
+ * Where each waypoint lies, seen from home, as the drawing stands now; what cannot be found is left out. `random` chooses
+ * the scattered ones.
  */
-export function waysFrom(home: Home, to: readonly CueValue[], random: () => number): Point[] {
+export function placesOfWaypoints(home: Home, to: readonly CueValue[], random: () => number): Point[] {
   return to.flatMap((waypoint) => {
     if (Array.isArray(waypoint) && waypoint.length >= 2) {
       const [x, y] = waypoint.map(Number);
@@ -61,7 +61,7 @@ export function middleOf(element: SVGGraphicsElement, frame: DOMMatrix): Point |
   return middle.matrixTransform(sight.toScreen).matrixTransform(frame.inverse());
 }
 
-/** Looks at all that the ways will be measured by. */
+/** Looks at all that the places of waypoints are measured by. */
 export function lookAtWaypoints(element: SVGGraphicsElement, to: readonly CueValue[]): void {
   for (const waypoint of to) {
     if (Array.isArray(waypoint)) continue;

@@ -45,7 +45,7 @@ export function arrowBetween(from: Box, to: Box, bend: number): ArrowPath | null
   };
 }
 
-/** Where the way from the middle of a box to a point leaves it; the point itself when it lies inside. */
+/** Where the line from the middle of a box to a point leaves it; the point itself when it lies inside. */
 function borderTowards(box: Box, point: Point): Point {
   const centre = centreOf(box);
   const [dx, dy] = [point.x - centre.x, point.y - centre.y];

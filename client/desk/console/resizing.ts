@@ -10,7 +10,7 @@ const MIN_SECTION = 40;
 /** Of the window's height: bars of the browser that come and go leave more. */
 const KEYBOARD_LEAVES = 0.8;
 
-/** Which way each handle takes its edges: -1 for left and top, 1 for right and bottom. */
+/** In which direction each handle takes its edges: -1 for left and top, 1 for right and bottom. */
 const EDGES = {
   n: { x: 0, y: -1 },
   s: { x: 0, y: 1 },

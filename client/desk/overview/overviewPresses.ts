@@ -26,12 +26,12 @@ export function watchOverviewPresses(root: HTMLElement, stripNow: () => Strip | 
     return {
       move(pointer) {
         const strip = stripNow();
-        const way = [pointer.clientX - press.clientX, pointer.clientY - press.clientY] as const;
-        if (!strip || (!isDragged && Math.hypot(...way) < DRAG_PX)) return;
+        const drag = [pointer.clientX - press.clientX, pointer.clientY - press.clientY] as const;
+        if (!strip || (!isDragged && Math.hypot(...drag) < DRAG_PX)) return;
         if (!isDragged) holdPlayhead("overview");
         isDragged = true;
         root.style.cursor = "grabbing";
-        const [along, across] = strip.vertical ? [way[1], way[0]] : way;
+        const [along, across] = strip.vertical ? [drag[1], drag[0]] : drag;
         scrubTo(from.x + along / strip.scale);
         panTo(strip, from.pan - toScreen(strip, across), { persist: false });
       },

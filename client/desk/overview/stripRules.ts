@@ -4,7 +4,7 @@
  */
 export const SPAN = 3;
 
-/** Shorter ways, in px, are not worth a step. */
+/** Shorter movements, in px, are not worth a step. */
 const LEAST_STEP = 0.5;
 
 export interface Strip {

@@ -14,12 +14,12 @@ const LOW = 420;
 
 /** The more room a finger has across and upwards, the better. Where there is too little, the window scrolls. */
 export function shareWindow(count: number, width: number, height: number): PadCells {
-  const ways = Array.from({ length: count }, (_, index) => {
+  const grids = Array.from({ length: count }, (_, index) => {
     const columns = index + 1;
     const rows = Math.ceil(count / columns);
     return divide(columns, (width - GAP) / columns - GAP, (height - GAP) / rows - GAP);
   });
-  const best = ways.reduce((best, way) => (way.side > best.side ? way : best));
+  const best = grids.reduce((best, grid) => (grid.side > best.side ? grid : best));
   if (best.side >= LEAST_SIDE) return best;
   return { columns: Math.max(1, Math.floor(width / BUTTONS_WIDTH)), isLow: false };
 }

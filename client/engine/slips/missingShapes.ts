@@ -53,7 +53,7 @@ function finds({ text, byUid }: Parameter, name: string, element: Element | null
   return text === "line" ? shape instanceof SVGGeometryElement : shape !== null;
 }
 
-/** The first way knows all names at once. */
+/** The first test knows all names at once. */
 export function isDrawn(name: string, element: Element | null): boolean {
   return (findElementByUid(name) ?? shapeNamed(element, name)) !== null;
 }

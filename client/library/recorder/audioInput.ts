@@ -10,7 +10,7 @@ export interface AudioInput {
   isLive(): boolean;
   /** 1 leaves the level as it is. */
   setGain(gain: number): void;
-  /** A way for these channels alone, in their order and each at its full level. */
+  /** Connects these channels alone, in their order and each at its full level. */
   tap(channels: readonly number[]): Tap;
   close(): void;
 }

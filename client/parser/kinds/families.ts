@@ -14,7 +14,7 @@ import {
   UNITS,
 } from "./usualValues.ts";
 
-/** The words after `trig:` that name a way to fire; any other word is the uid of an object that passes by. */
+/** The words after `trig:` that name what fires a cue; any other word is the uid of an object that passes by. */
 export const STARTERS = [
   "playhead",
   "manual",

@@ -196,7 +196,7 @@ export const MOVING_KINDS = consistent({
       dur: SECONDS,
       from: SHARE,
       to: SHARE,
-      /** An older way to write its mode. */
+      /** An older spelling of its mode. */
       target: { ...SHAPE, words: ["self"], otherWords: FADES, anyCase: true },
       delay: SECONDS,
       hold: SECONDS,

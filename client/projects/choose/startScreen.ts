@@ -26,7 +26,7 @@ let inTheRoom: readonly string[] = [];
 /** The screen says why it offers no projects. */
 let isInTrouble = false;
 
-/** The screen of a page without a project: what to play next, and the ways to the rest. */
+/** The screen of a page without a project: what to play next, and where the rest is. */
 export function showSplashScreen(): void {
   const splash = document.getElementById("splash");
   if (!splash) return;

@@ -93,7 +93,7 @@ function* readCommands(text: string): Generator<Command> {
     const count = COUNTS[letter];
     if (count === undefined || (isFirst && letter !== "M")) return;
     isFirst = false;
-    // More numbers without a letter go on in the same way; after a move they are lines.
+    // More numbers without a letter repeat the last command; after a move they are lines.
     for (let round = 0; round === 0 || count > 0; round++) {
       const numbers: number[] = [];
       while (numbers.length < count) {

@@ -1,4 +1,4 @@
-/** How a control's way from 0 to 1 becomes what is heard, so that each part of the way counts alike. */
+/** What is heard at each position 0..1 of a control, so that equal movements make equal differences. */
 
 export const toLevel = (t: number, min = 0, max = 1): number => min + t * t * (max - min);
 export const fromLevel = (level: number, max = 1): number => Math.sqrt(Math.max(0, level) / max);

@@ -34,8 +34,9 @@ export function rateAt({ since, rate, from }: Travel, time: number): number {
 
 /** When it has come so far, also within a glide. */
 export function timeOf({ since, covered: before, rate, from }: Travel, covered: number): number {
-  const way = covered - before;
-  const glideWay = ((from + rate) / 2) * RATE_GLIDE;
-  if (rate !== from && way > glideWay) return since + RATE_GLIDE + (way - glideWay) / rate;
-  return since + (2 * way) / (from + Math.sqrt(from ** 2 + (2 * (rate - from) * way) / RATE_GLIDE));
+  const distance = covered - before;
+  const glideDistance = ((from + rate) / 2) * RATE_GLIDE;
+  if (rate !== from && distance > glideDistance)
+    return since + RATE_GLIDE + (distance - glideDistance) / rate;
+  return since + (2 * distance) / (from + Math.sqrt(from ** 2 + (2 * (rate - from) * distance) / RATE_GLIDE));
 }

@@ -44,7 +44,7 @@ interface PinRelease {
 
 /** Between a held element and the window's edge; above and below lie the bars of the page. */
 const EDGE_MARGIN_PX = { horizontal: 24, vertical: 84 };
-/** So long a pin can have been held between two looks without any way that the score has played. */
+/** How long a pin can have been held between two looks although the score has not moved. */
 const LONGEST_STEP_MS = 100;
 
 const pins = new Map<Element, Pin>();

@@ -79,8 +79,8 @@ function engagePoint({ home, engage }: PinRule, { reversed }: PinView): number {
 
 /** After a stall, one that was met on the way has been held since then. */
 function sinceReached(pin: PinRule, view: PinView): number {
-  const way = reachingPoint(pin, view) - engagePoint(pin, view);
-  return view.pace === 0 ? 0 : Math.min(way / view.pace, view.stepMs);
+  const distance = reachingPoint(pin, view) - engagePoint(pin, view);
+  return view.pace === 0 ? 0 : Math.min(distance / view.pace, view.stepMs);
 }
 
 /** It has been let go when its time was over, also where this page looks only later. */
@@ -92,9 +92,13 @@ function holdFor(pin: PinRule, heldMs: number, view: PinView): PinState {
 }
 
 function before(view: PinView, ms: number): PinView {
-  const way = view.pace * ms;
+  const distance = view.pace * ms;
   const { start, end } = view.window;
-  return { ...view, playheadX: view.playheadX - way, window: { start: start - way, end: end - way } };
+  return {
+    ...view,
+    playheadX: view.playheadX - distance,
+    window: { start: start - distance, end: end - distance },
+  };
 }
 
 /** Where the held point of the element belongs. */

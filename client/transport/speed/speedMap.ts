@@ -54,7 +54,7 @@ export function makeMarkerWatch() {
   let turn: { readonly marker: SpeedMarker; readonly direction: number } | null = null;
 
   return {
-    /** What comes next is a jump, not a way over the markers in between. */
+    /** What comes next is a jump, and passes none of the markers in between. */
     forget(): void {
       lastX = null;
       turn = null;

@@ -49,7 +49,7 @@ export function withSettings(
   const part = staveEditsIn(edits, stave);
   const { gliss, extent, articulations } = settings;
   const known = part.samples?.[index];
-  // A file keeps the way it was played.
+  // Whatever else is set for the file stays, such as how it is played.
   const sample = typeof known === "object" ? { ...known, src: settings.sample } : settings.sample;
 
   const ends = { from: { stave, index }, to: { stave, index: index + 1 } };

@@ -7,10 +7,10 @@ export interface TrajectoryPoint {
 
 /** The shorter way round. */
 export function lerpAzimuth(a: number, b: number, t: number): number {
-  let way = b - a;
-  if (way > 180) way -= 360;
-  else if (way < -180) way += 360;
-  const azimuth = (a + way * t) % 360;
+  let turn = b - a;
+  if (turn > 180) turn -= 360;
+  else if (turn < -180) turn += 360;
+  const azimuth = (a + turn * t) % 360;
   return azimuth < 0 ? azimuth + 360 : azimuth;
 }
 

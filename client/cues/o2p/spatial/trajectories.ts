@@ -1,13 +1,13 @@
 import { lerpAzimuth, lerpSpatial, type TrajectoryPoint } from "./between.ts";
 
-/** Where a source is at 0..1 of its way. */
+/** Where a source is at 0..1 of its trajectory. */
 export type Trajectory = (t: number) => TrajectoryPoint;
 
 const heightOf = (elevation: number) => (elevation - 0.5) * 180;
 /** There and back, slow at both ends. */
 const swing = (turns: number) => 0.5 - 0.5 * Math.cos(turns * Math.PI);
 
-/** Ways through a field or a dome. Elevation 0..1 is 0.5 at the horizon. */
+/** Trajectories through a field or a dome. Elevation 0..1 is 0.5 at the horizon. */
 export const generators = {
   circularOrbit:
     (radius = 0.7, elevation = 0.5, revolutions = 1): Trajectory =>

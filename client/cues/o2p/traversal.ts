@@ -1,5 +1,5 @@
 /** Which part of its path an object travels, and how. */
-export interface Way {
+export interface Traversal {
   readonly mode: string;
   /** Positions 0..1. */
   readonly start: number;
@@ -12,7 +12,7 @@ export interface Way {
  *
  * Who starts in the middle of a whole path goes round: on from its end to its beginning, and back to the start.
  */
-export function positionOn({ mode, start, end, isClosed }: Way, phase: number, direction = 1): number {
+export function positionOn({ mode, start, end, isClosed }: Traversal, phase: number, direction = 1): number {
   const between = (share: number) => start + (end - start) * share;
   if (mode === "alternate") {
     if (isClosed) return round(start + direction * phase);
