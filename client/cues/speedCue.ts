@@ -2,7 +2,7 @@ import { cueTextOf } from "../engine/cueText.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { readCues } from "../engine/scanCues.ts";
 import type { CueOf } from "../parser/ast.ts";
-import { passageOf } from "../score/worldCoords.ts";
+import { playedSpanOf } from "../score/worldCoords.ts";
 import { transport } from "../state/transport.ts";
 import { tellRoom } from "../transport/room/tellRoom.ts";
 import { changeSpeed } from "../transport/speed/speed.ts";
@@ -22,9 +22,9 @@ export function extractSpeedCues(drawing: Element | null): SpeedMarker[] {
   for (const element of drawing?.querySelectorAll(SPEEDS) ?? []) {
     for (const { cue, expression } of readCues(element, cueTextOf(element) ?? "")) {
       if (cue.type !== "cueSpeed" || !cue.value || !NUMBER_FIRST.test(expression)) continue;
-      const passage = passageOf(element);
-      if (!passage) continue;
-      const place = { position: passage.from, multiplier: cue.value, rawId: expression };
+      const span = playedSpanOf(element);
+      if (!span) continue;
+      const place = { position: span.from, multiplier: cue.value, rawId: expression };
       if (cue.dur === null) markers.push({ ...place, element, uid: uidOf(cue), loop: cue.loop, applied: 0 });
       else ramps.push(place);
     }

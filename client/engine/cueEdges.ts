@@ -27,7 +27,7 @@ export function edgesOfSpan(place: WorldSpan, playheadX = transport.playheadX, c
   // at its last one over.
   const [atStart, atEnd] = [playheadX <= 0, playheadX >= referenceWidth()];
   const isFirst = geometry.scrollReversed ? atEnd : atStart;
-  if (isFirst || (leading > -SAME_PLACE && isPassageFrom(playheadX, cue))) return { leading: NEXT, trailing };
+  if (isFirst || (leading > -SAME_PLACE && isPlayedFrom(playheadX, cue))) return { leading: NEXT, trailing };
   return { leading, trailing: atStart || atEnd ? -NEXT : trailing };
 }
 
@@ -38,7 +38,7 @@ const NEXT = 1e-6;
  * Whether what begins exactly at this place belongs to what is played from there: the playhead has landed on it.
  * Where a performer wanted to go, nothing leads elsewhere at once.
  */
-function isPassageFrom(x: number, cue?: CueAst): boolean {
+function isPlayedFrom(x: number, cue?: CueAst): boolean {
   const cause = landedBy(x);
   return cause !== null && (!cue || !CUE_KINDS[cue.type].leads || (cause === "cue" && !isJump(cue)));
 }

@@ -1,6 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { isRendered } from "../score/isRendered.ts";
-import { isOnScore, passageOf } from "../score/worldCoords.ts";
+import { isOnScore, playedSpanOf } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { pinShiftOf } from "../transport/pins/cuePin.ts";
 import { jumpTo } from "../transport/playback.ts";
@@ -22,8 +22,8 @@ export function jumpToCueId(id: string): void {
 
 function placeOfElement(id: string): number | null {
   const element = document.getElementById(id);
-  const passage = element && isOnScore(element) ? passageOf(element) : null;
-  return element && passage && passage.from - pinShiftOf(element);
+  const span = element && isOnScore(element) ? playedSpanOf(element) : null;
+  return element && span && span.from - pinShiftOf(element);
 }
 
 publish({ jumpToCueId });

@@ -1,6 +1,6 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
 import { happening } from "../core/happening.ts";
-import { passageOf } from "../score/worldCoords.ts";
+import { playedSpanOf } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
@@ -14,7 +14,7 @@ import { meetingPlaceOf } from "./cuePlaces.ts";
 /** The score time at which the playhead meets the element; undefined for what it never meets. */
 export function scoreTimeOf(element: Element): number | undefined {
   const entry = cueState.cues.find((cue) => cue.element === element);
-  const x = (entry && meetingPlaceOf(entry)) ?? passageOf(element)?.from;
+  const x = (entry && meetingPlaceOf(entry)) ?? playedSpanOf(element)?.from;
   return x === undefined ? undefined : scoreTimeAt(x, scoreSpan());
 }
 

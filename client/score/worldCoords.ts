@@ -58,7 +58,7 @@ export function measureSpan(element: Element, { vertical, toWorld }: ScoreRuler)
 const STRAIGHT = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
 
 /** Where the playhead, playing forwards, comes to the element and where it leaves it; null for what is not drawn. */
-export function passageOf(element: Element): { readonly from: number; readonly to: number } | null {
+export function playedSpanOf(element: Element): { readonly from: number; readonly to: number } | null {
   const ruler = isRendered(element) ? readScoreRuler() : null;
   const span = ruler && measureSpan(element, ruler);
   if (!span) return null;

@@ -8,7 +8,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
-import { meets, middleOf, type Passage, type Point } from "./passage.ts";
+import { type Movement, meets, middleOf, type Point } from "./movement.ts";
 import { type Meeting, type ProbePart, type ProbeTarget, velmoraProbeTargets } from "./probeTargets.ts";
 
 /** In each frame, fires what an object has come upon since the one before. */
@@ -41,12 +41,12 @@ function look(now: number): (() => void) | undefined {
   }
   const fires: (() => void)[] = [];
   for (const [source, targets] of velmoraProbeTargets) {
-    const passage = followSource(source, now);
-    if (!passage) continue;
+    const movement = followSource(source, now);
+    if (!movement) continue;
     const isSettled = !unsettled.delete(source);
     for (const target of targets) {
       for (const { element, fire, meeting } of partsOf(target)) {
-        const isEntered = hasEntered(element, meeting, passage);
+        const isEntered = hasEntered(element, meeting, movement);
         if (!isEntered || !isSettled || (target.once && meeting.fired)) continue;
         meeting.fired = true;
         fires.push(() => meet(source, element, fire));
@@ -65,7 +65,7 @@ function forgetPlaces(): void {
 }
 
 /** Null while the object is not in sight. */
-function followSource(uid: string, now: number): Passage | null {
+function followSource(uid: string, now: number): Movement | null {
   const element = velmoraAnimRegistry[uid]?.el ?? otherSource(uid);
   if (!element?.isConnected) {
     samples.delete(uid);
@@ -99,12 +99,12 @@ function partsOf(target: ProbeTarget): Iterable<ProbePart & { readonly meeting: 
   });
 }
 
-function hasEntered(element: Element, meeting: Meeting, passage: Passage): boolean {
+function hasEntered(element: Element, meeting: Meeting, movement: Movement): boolean {
   const box = boxOnScreen(element);
   const isShown = box.width > 0 || box.height > 0;
   const place = middleOf(box);
   const { place: before = place, inside: wasInside } = meeting;
-  meeting.inside = isShown && meets(passage, box, { x: place.x - before.x, y: place.y - before.y });
+  meeting.inside = isShown && meets(movement, box, { x: place.x - before.x, y: place.y - before.y });
   meeting.place = place;
   return meeting.inside && !wasInside && isRendered(element);
 }

@@ -3,7 +3,7 @@ import { findElementByUid } from "../../score/findElementByUid.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
 import { goOnUnseenIf } from "../velmoraObserver.ts";
-import type { Point } from "./passage.ts";
+import type { Point } from "./movement.ts";
 
 /** How something stands to the object that passes over it. */
 export interface Meeting {

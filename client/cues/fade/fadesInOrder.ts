@@ -4,7 +4,7 @@ import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { edgesOf } from "../../engine/cueEdges.ts";
 import { hasCondition } from "../../engine/passedCues.ts";
 import { hasNotBegun } from "../../engine/waitingCues.ts";
-import { isOnScore, passageOf } from "../../score/worldCoords.ts";
+import { isOnScore, playedSpanOf } from "../../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
 import { referenceWidth } from "../../state/geometry.ts";
 import { unitsBetween } from "../../state/scoreDirection.ts";
@@ -123,7 +123,7 @@ function byTarget(): Map<Drawn, OrderedFade[]> {
 function distanceTo({ el, cfg }: Fade, cue: CueEntry | undefined): number {
   if (cfg.startsWithScore) return Number.NEGATIVE_INFINITY;
   if (cue) return edgesOf(cue)?.leading ?? Number.POSITIVE_INFINITY;
-  const from = passageOf(el)?.from;
+  const from = playedSpanOf(el)?.from;
   if (from === undefined) return Number.POSITIVE_INFINITY;
   return unitsBetween(transport.playheadX, from);
 }

@@ -153,7 +153,7 @@ export class SynthSound {
       this.source.rest(at);
       return;
     }
-    const seconds = this.passage(length, Math.min(JUMP, length / 4));
+    const seconds = this.transition(length, Math.min(JUMP, length / 4));
     if (typeof pitch === "number") this.source.playNote(pitch, at, seconds);
     else this.source.playChord(pitch, at, seconds);
   }
@@ -161,7 +161,7 @@ export class SynthSound {
   private changePitch(written: CueValue | undefined, at: number): void {
     const { source } = this;
     if (written === undefined || isNode(written, "pattern") || isFollowed(written)) return;
-    const seconds = this.passage(LONGEST_GLIDE, JUMP);
+    const seconds = this.transition(LONGEST_GLIDE, JUMP);
     if (!Array.isArray(written)) {
       if (!source.isChord) source.playNote(hertzIn(written), at, seconds);
     } else if (source.isChord && written.length > 0) {
@@ -170,7 +170,7 @@ export class SynthSound {
   }
 
   /** Seconds from one pitch to the next. */
-  private passage(most: number, jump: number): number {
+  private transition(most: number, jump: number): number {
     const { glide } = this.params;
     if (glide !== undefined) this.glide = within(RANGES.glide, drawNumber(glide));
     return this.jumpsToSteps || this.glide === 0 ? jump : Math.min(this.glide, most);

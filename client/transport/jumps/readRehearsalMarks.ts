@@ -3,7 +3,7 @@ import { drawnNameOf } from "../../score/drawnName.ts";
 import { isPlaceless } from "../../score/isRendered.ts";
 import { MARKS } from "../../score/movesAll.ts";
 import { notePlaceless } from "../../score/problems.ts";
-import { passageOf } from "../../score/worldCoords.ts";
+import { playedSpanOf } from "../../score/worldCoords.ts";
 import { marks, type RehearsalMark } from "../../state/rehearsalMarks.ts";
 import { unitsBetween } from "../../state/scoreDirection.ts";
 import { element } from "../../ui/element.ts";
@@ -21,8 +21,8 @@ export function readRehearsalMarks(drawing: Element): void {
       MARK_NAME.exec(plainId(drawn.id)) ?? MARK_NAME.exec(drawnNameOf(drawn)) ?? [];
     const name = (plain ?? bracketed)?.trim();
     if (!name || found.has(name)) continue;
-    const passage = passageOf(drawn);
-    if (passage) found.set(name, { x: passage.from });
+    const span = playedSpanOf(drawn);
+    if (span) found.set(name, { x: span.from });
     else if (isPlaceless(drawn)) notePlaceless(drawn, drawnNameOf(drawn));
   }
   const sorted = [...found].sort(([, a], [, b]) => unitsBetween(b.x, a.x));

@@ -1,7 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
 import { onMessage } from "../../core/room.ts";
 import type { Scope } from "../../core/scope.ts";
-import { passageOf } from "../../score/worldCoords.ts";
+import { playedSpanOf } from "../../score/worldCoords.ts";
 import { onProject, pieceScope } from "../../state/followedProject.ts";
 import { referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
@@ -53,7 +53,7 @@ export function handleSpeedRampOverElement(
     console.warn("[cueSpeed] Invalid edge-ramp params:", { start, end, element });
     return;
   }
-  const { from, to } = passageOf(element) ?? { from: 0, to: 0 };
+  const { from, to } = playedSpanOf(element) ?? { from: 0, to: 0 };
   if (from === to) console.warn("[cueSpeed] dur:edge on an element with no width — instant set instead");
   // On its way through a standstill the playhead would never reach the far edge.
   if (from === to || start * end <= 0) {

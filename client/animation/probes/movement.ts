@@ -7,7 +7,7 @@ export interface Point {
 }
 
 /** What an object has done since the last look, in px of the window. */
-export interface Passage {
+export interface Movement {
   /** Where its middle was; null when it was not seen before. */
   readonly from: Point | null;
   readonly to: Point;
@@ -24,7 +24,7 @@ export function middleOf({ x, y, width, height }: DOMRect): Point {
  * Whether the object lies on a target or has crossed it, however thin that is. `moved` is how far the target has come
  * in the same time: what scrolls along together does not meet.
  */
-export function meets({ from, to, ms, width, height }: Passage, target: DOMRect, moved: Point): boolean {
+export function meets({ from, to, ms, width, height }: Movement, target: DOMRect, moved: Point): boolean {
   // The object's middle in a box grown by the object is the object on the box itself.
   const [left, right] = [target.left - width / 2, target.right + width / 2];
   const [top, bottom] = [target.top - height / 2, target.bottom + height / 2];
