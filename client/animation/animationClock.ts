@@ -48,7 +48,7 @@ export function stopTicking(tick: Tick): void {
   ticks.delete(tick);
 }
 
-/** Holds everything where it is, for whoever wants to take hold of a moving element. */
+/** Holds everything where it is, for code that takes hold of a moving element. */
 export function freezeAnimations(on: boolean): void {
   isFrozen = on;
   freezing.tell(on);

@@ -10,7 +10,7 @@ import type { Run, RunPlace } from "./run.ts";
 
 /**
  * The course of an animation, from its cue to its end. How it stands is written here alone, and its look follows:
- * whoever has something happen to it calls the function of that name.
+ * what happens to it is a call of the function of that name.
  */
 export interface Animated {
   readonly el: Element;

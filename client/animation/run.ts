@@ -1,4 +1,4 @@
-/** The handle of what moves now. Whoever holds, corrects or ends a run does it through this. */
+/** The handle of what moves now. A run is held, corrected and ended through this. */
 export type Run = LoopRun | ListRun | BoundRun;
 
 interface Handle {

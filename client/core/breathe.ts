@@ -13,7 +13,7 @@ export function breathe(): Promise<void> {
 /** Work that yields whenever a few milliseconds of it are done. */
 export type LongWork = Generator<void, void, void>;
 
-/** Does it bit by bit. Whoever cannot wait calls `finish` meanwhile. */
+/** Does it bit by bit. A caller that cannot wait calls `finish` meanwhile. */
 export async function workInBreaths(work: LongWork): Promise<void> {
   while (!work.next().done) await breathe();
 }

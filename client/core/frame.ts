@@ -67,7 +67,7 @@ export function watchFrame(slot: FrameSlot, watcher: FrameWatcher): () => void {
 
 /**
  * At the end of each frame all these look, and then all write what they have answered: one layout of the page serves
- * everybody. Whoever reads a box after another has written pays for a layout of its own.
+ * everybody. Code that reads a box after other code has written costs a layout of its own.
  */
 export function watchLayout(look: LayoutWatcher): () => void {
   layoutWatchers.add(look);

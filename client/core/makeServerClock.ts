@@ -87,7 +87,7 @@ export function makeServerClock(now: () => number) {
     lastOffset: () => offset,
     /** Called when the clock counts from elsewhere, by how much. */
     onMoved: moves.add,
-    /** The server's time for whoever can't wait until it has answered, as on a new line or after a sleep. */
+    /** The server's time for callers that can't wait until it has answered, as on a new line or after a sleep. */
     roughlyNow(): number | undefined {
       const ahead = Math.max(isReady() ? offset! : atLeast, atLeast);
       return Number.isFinite(ahead) ? now() + ahead : undefined;

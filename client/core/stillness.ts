@@ -20,7 +20,7 @@ let isResting = false;
 let wake = (): void => {};
 
 /**
- * For whoever works from frame to frame and shows nothing of it, as what sounds, sends or counts the time: to be called in
+ * For code that works from frame to frame and shows nothing of it, since it sounds, sends or counts the time: to be called in
  * each of these frames. What is shown keeps the page awake by itself.
  */
 export function stayAwake(): void {

@@ -9,7 +9,7 @@ const scans = makeListeners<[root: Element]>("[cue] What follows a scan failed:"
 const rules: ((found: FoundCue) => ScanAnswer)[] = [];
 
 /**
- * Called at the start of each scan with all that it has found. Whoever needs boxes reads them here, while nothing
+ * Called at the start of each scan with all that it has found. Listeners that need boxes read them here, while nothing
  * is drawn yet: one layout then serves the whole scan.
  */
 export const onMeasuring = readings.add;

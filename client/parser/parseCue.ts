@@ -85,7 +85,7 @@ function readAloud(text: string): Reading {
   }
 }
 
-/** Reads one cue without a word in the log, for whoever is still writing it. What does not fit throws. */
+/** Reads one cue without a word in the log, while somebody is still writing it. What does not fit throws. */
 export function readStrictly(text: string): Reading {
   const known = readings.get(text);
   if (known) return known;

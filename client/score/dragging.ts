@@ -59,7 +59,7 @@ export function preProcessDrag(root: Element): void {
   if (added.length === 0) return;
   for (const element of added) if (element instanceof SVGGraphicsElement) register(element);
   placeAll(storedPlaces());
-  // Whoever follows a named element has a value from the start.
+  // What follows a named element has a value from the start.
   for (const entry of registry.values()) if (entry.uid) restoreSignal("drag", entry.uid, signalPlace(entry));
   askRoom();
 }
@@ -100,7 +100,7 @@ export function addDragHandle(host: Element, area: HTMLElement | SVGElement): vo
   if (entry) makeHandle(entry, area);
 }
 
-/** For whoever has moved an element otherwise than by its own handles. */
+/** For code that has moved an element otherwise than by its own handles. */
 export function tellDragged(element: Element): void {
   const entry = entryOf(element);
   if (entry) sendPlace(entry);
@@ -115,7 +115,10 @@ export function followDraggedId(element: Element): void {
   if (entry.dx || entry.dy) sendPlace(entry);
 }
 
-/** Has the room keep where elements stand by the ids that their file has given them now; it tells the beginnings of the old ones. */
+/**
+ * Has the room keep where elements stand by the ids that their file has given them now; it tells the beginnings of the old
+ * ones.
+ */
 export function keepPlacesFor(renames: readonly { readonly from: string; readonly to: string }[]): void {
   for (const { el, dx, dy } of registry.values()) {
     const written = el.getAttribute("data-velmora-diskid") ?? el.id;

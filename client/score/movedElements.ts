@@ -14,8 +14,8 @@ const moves = makeListeners<[Move]>("[score] what follows a move failed:");
 export const onMoved = moves.add;
 
 /**
- * Places in the score are measured once and kept. Whoever moves, shows or hides an element, other than by an
- * animation that will bring it back, says so here: whatever stands in it is then measured again.
+ * Places in the score are measured once and kept. Code that moves, shows or hides an element, other than by an animation
+ * that will bring it back, says so here: whatever stands in it is then measured again.
  */
 export const tellMoved = moves.tell;
 

@@ -39,9 +39,9 @@ let isPlayable = false;
 let telling: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * The score plays without what is `about` this cue or file, but its composer wants to know. Whoever has waited for a file
- * says for which drawing: another one may be open by now. It `stands` as long as cues speak of the file, if nobody knows
- * better.
+ * The score plays without what is `about` this cue or file, but its composer wants to know. A caller that has waited for a
+ * file says for which drawing: another one may be open by now. It `stands` as long as cues speak of the file, if nobody
+ * knows better.
  */
 export function noteProblem(
   about: string,

@@ -19,7 +19,7 @@ export function scopeOf(element: Element | null): Scope {
   return scope;
 }
 
-/** For whoever reads cues. */
+/** For the reader of cues. */
 export function endCueScope(element: Element): void {
   scopes.get(element)?.dispose();
 }

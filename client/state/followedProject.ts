@@ -3,7 +3,7 @@ import { project } from "./project.ts";
 import { onProject, reachMoment } from "./projectLife.ts";
 import { viewOf } from "./view.ts";
 
-/** Whoever hears the room takes them from here: by then, this page has turned to the piece that the room speaks of. */
+/** Modules that hear the room take them from here: by then, this page has turned to the piece that the room speaks of. */
 export { onProject, pieceScope } from "./projectLife.ts";
 
 /**
@@ -12,7 +12,7 @@ export { onProject, pieceScope } from "./projectLife.ts";
  */
 let followed: string | null = null;
 
-/** For whoever opens a project from its beginning: the piece that is open here is over, even if it is the same. */
+/** For code that opens a project from its beginning: the piece that is open here is over, even if it is the same. */
 export function leavePiece(): void {
   if (followed !== null) followed = "";
 }

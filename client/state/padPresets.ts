@@ -17,7 +17,7 @@ interface PresetMotion {
 
 let current: PadPresets | null = null;
 
-/** For whoever keeps them. */
+/** For the module that keeps them. */
 export function setPadPresets(presets: PadPresets): void {
   current = presets;
 }

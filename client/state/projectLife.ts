@@ -30,13 +30,13 @@ export const pieceScope = (): Scope => piece;
 
 /**
  * Joins the life of every project that this page opens. The scope ends with its drawing, or for "another" with the piece; the
- * load waits for a promise, and goes on without whoever fails.
+ * load waits for a promise, and goes on without what fails.
  */
 export function onProject(moment: ProjectMoment, join: Join): void {
   joins.set(moment, [...(joins.get(moment) ?? []), join]);
 }
 
-/** For whoever loads projects, or knows what this page plays. */
+/** For the code that loads projects, or knows what this page plays. */
 export async function reachMoment(moment: ProjectMoment): Promise<void> {
   if (moment === "another") {
     piece.dispose();

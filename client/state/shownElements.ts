@@ -1,7 +1,7 @@
 /** By uid. */
 type ShownSnapshot = Record<string, { visible?: unknown }>;
 
-/** Which elements of the score are shown, for whoever keeps and recalls it together with more. */
+/** Which elements of the score are shown, for code that keeps and recalls it together with more. */
 export interface ShownElements {
   snapshot(): ShownSnapshot;
   /** Seconds. */
@@ -10,7 +10,7 @@ export interface ShownElements {
 
 let current: ShownElements | null = null;
 
-/** For whoever shows and hides them. */
+/** For code that shows and hides them. */
 export function setShownElements(shown: ShownElements): void {
   current = shown;
 }

@@ -1,7 +1,7 @@
 import { isTypingInInput } from "../state/modes.ts";
 import { ESCAPE } from "./keyTable.ts";
 
-/** Whoever has a use for keys that are meant for no field or dialog, such as a tool in the performer's hand. */
+/** Listeners for keys that are meant for no field or dialog, such as a tool in the performer's hand. */
 export interface KeyContext {
   /** Stable: another context of the same id takes the place of this one. */
   readonly id: string;

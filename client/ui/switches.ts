@@ -5,5 +5,5 @@ const switched = makeListeners("[bars] A button does not show how things stand:"
 /** Called when something has been switched that a button shows. */
 export const onSwitched = switched.add;
 
-/** For whoever switches something: by a cue, a preference or the room, too. */
+/** For code that switches something: by a cue, a preference or the room, too. */
 export const tellSwitched = (): void => switched.tell();

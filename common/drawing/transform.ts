@@ -9,7 +9,7 @@ export function multiply([a, b, c, d, e, f]: Matrix, inner: Matrix): Matrix {
   return [a * p + c * q, b * p + d * q, a * r + c * s, b * r + d * s, a * t + c * u + e, b * t + d * u + f];
 }
 
-/** What the attribute `transform` says, for whoever has no browser to ask. */
+/** What the attribute `transform` says, for code that has no browser to ask. */
 export function readTransform(text: string): Matrix {
   let matrix = STRAIGHT;
   for (const [, kind = "", values = ""] of text.matchAll(/(\w+)\s*\(([^)]*)\)/g))

@@ -73,11 +73,11 @@ export interface ProjectPaths {
   /** Whether it is a demo as it came. */
   isShipped(project: string): Promise<boolean>;
   /**
-   * Copies a demo into the user's folder, where that copy takes its place. Whoever is about to write asks for it: what
+   * Copies a demo into the user's folder, where that copy takes its place. Code that is about to write asks for it: what
    * comes with the program is replaced by its next version.
    */
   makeOwn(project: string): Promise<void>;
-  /** For whoever misses a file: throws when all projects are missing with their disk. */
+  /** For code that misses a file: throws when all projects are missing with their disk. */
   refuseAway(): Promise<void>;
 }
 

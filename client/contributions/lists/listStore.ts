@@ -34,7 +34,7 @@ const RETRY_MS = 5000;
 
 /**
  * One of the lists that performers add to the open project. Saving, the room, lost connections and other projects are
- * dealt with inside: whoever uses it changes items, and draws what has changed.
+ * dealt with inside: tools change items, and draw what has changed.
  */
 export interface ListStore<Item extends ListItem> {
   /** In the order in which they came; without what others keep to themselves. */

@@ -45,7 +45,7 @@ export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scop
     const place = knownPlaces("xy", uid).find(({ handleId }) => handleId === handle.id);
     const at = place && readPlace(place);
     if (at) handle.putAt(at);
-    // Whoever follows it has a value from the start.
+    // Its followers have a value from the start.
     output.restored(handle);
   }
   const leave = onRoomPlace((told) => {

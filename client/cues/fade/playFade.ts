@@ -63,7 +63,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
       underWay.delete(fade);
       console.log("[cueFade] ✅ Complete");
       const last = opacity ?? from;
-      // The bus drops what comes too soon after the value before, and whoever follows would stop short of the end.
+      // The bus drops what comes too soon after the value before, and followers would stop short of the end.
       runAfter(PUBLISH_THROTTLE_MS, () => {
         if (cfg._anim === run) publishSignal("fade", fade.name, { opacity: last });
       });

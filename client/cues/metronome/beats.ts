@@ -49,7 +49,7 @@ export function dueBeats(beats: Beats, next: number, now: number, moreAheadMs = 
   }
 }
 
-/** Where the bar stands, for whoever follows the pulse; null before beat 0. `phase` runs from 0 to 1 through it. */
+/** Where the bar stands, for what follows the pulse; null before beat 0. `phase` runs from 0 to 1 through it. */
 export function pulseAt({ origin, period, perBar }: Beats, now: number) {
   const passed = (now - origin) / period;
   if (passed < 0) return null;

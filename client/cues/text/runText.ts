@@ -81,7 +81,7 @@ interface TextRun {
   isOver: Promise<void>;
 }
 
-/** The running texts by uid, for whoever wants to cancel one. */
+/** The running texts by uid, for callers that cancel one. */
 const activeCueTexts = new Map<string, TextCueToken>();
 
 const runs = new Map<string, TextRun>();

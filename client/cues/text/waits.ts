@@ -1,7 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
 import { stayAwake } from "../../core/stillness.ts";
 
-/** Belongs to one showing of a text. Whoever sets `cancel` ends it at the next frame. */
+/** Belongs to one showing of a text. Setting `cancel` ends it at the next frame. */
 export interface TextCueToken {
   cancel: boolean;
 }

@@ -13,8 +13,8 @@ const SEEKING = 0.5;
 const MADE_UP = 1;
 
 /**
- * Plays a file once, several times, without end, or as grains: short pieces between which one element jumps. Whoever
- * gave the scope ends it when the last has been played. `since` is when the others began it, in ms of the page's clock.
+ * Plays a file once, several times, without end, or as grains: short pieces between which one element jumps. The caller ends
+ * the scope when the last has been played. `since` is when the others began it, in ms of the page's clock.
  */
 export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: Scope, since: number): void {
   const { signal } = scope;

@@ -124,7 +124,7 @@ function join(blocks: Block[], channels: number, sampleRate: number): AudioBuffe
   return sound;
 }
 
-/** Asked for anew each time: browsers take the samples away from whoever held them before they were played. */
+/** Asked for anew each time: browsers take away samples that were held before they were played. */
 export function channelsOf(sound: AudioBuffer): Float32Array<ArrayBuffer>[] {
   return Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel));
 }

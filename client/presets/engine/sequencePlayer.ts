@@ -58,7 +58,7 @@ export function makeSequencePlayer<Place>(answers: Answers<Place>) {
       // What a device has slept through is over, and is not made up for.
       if (present.due <= roomNow() - LONGEST_DELAY_MS) continue;
       answers.step(step, { at, from }, present);
-      // Whoever hears of a step may have ended it.
+      // A listener may have ended it.
       if (playing === present) timer = runAfter(present.due - roomNow(), goOn);
       return;
     }

@@ -16,7 +16,7 @@ const storedItem = v.looseObject({
 
 /**
  * The items of a list that comes from a file or from the browser's storage, which people edit and other versions wrote.
- * What is no item is left out. What an item says is checked by whoever uses it.
+ * What is no item is left out. What an item says is checked where it is used.
  */
 export function readItems(list: readonly unknown[], makeId: (kind: string) => string): ControlItem[] {
   const ids = new Set<string>();

@@ -19,7 +19,7 @@ const ANSWER_MS = 3000;
 
 let deviceTimer: ReturnType<typeof setTimeout> | undefined;
 let serverTimer: ReturnType<typeof setTimeout> | undefined;
-/** The last word to the server. Whoever reads waits for it. */
+/** The last word to the server. Reading waits for it. */
 let telling: Promise<Taken> = Promise.resolve("yes");
 let loads = 0;
 

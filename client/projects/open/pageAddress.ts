@@ -20,7 +20,7 @@ import { findPage } from "./startPage.ts";
  */
 let leavePageView: () => void = () => {};
 
-/** Whoever shows pages says here how this screen alone returns to the scrolling score. */
+/** To be set by what shows pages: how this screen alone returns to the scrolling score. */
 export function registerReturnToScore(returnToScore: () => void): void {
   leavePageView = returnToScore;
 }

@@ -26,7 +26,7 @@ export interface KnownSound extends SoundFile {
 
 export const knownSounds = new Map<string, KnownSound>();
 
-/** What can be played at once. Whoever looks for a sound that has been let go finds it a moment later. */
+/** What can be played at once. A sound that has been let go is found a moment after it was looked for. */
 class DecodedSounds extends Map<string, AudioBuffer> {
   override get(filename: string): AudioBuffer | undefined {
     if (!this.has(filename) && knownSounds.has(filename)) void fetchAudioBuffer(filename).catch(() => {});
@@ -42,7 +42,7 @@ const forgotten = makeListeners<[filename: string]>("[audio] What was drawn of a
 /** Called with each file that is another one now or has gone, so that what was made of it goes as well. */
 export const onAudioFileForgotten = forgotten.add;
 
-/** Ready to be played. Whoever asks while it loads waits for the same load; a file that was not found is sought anew. */
+/** Ready to be played. All that ask while it loads wait for the same load; a file that was not found is sought anew. */
 export async function fetchAudioBuffer(filename: string): Promise<AudioBuffer> {
   if (audioBufferCache.has(filename)) return audioBufferCache.get(filename)!;
   // Somebody may be looking at it who has no room for its samples.
@@ -129,7 +129,7 @@ export function letGo(filename: string): void {
   knownSounds.get(filename)?.tape?.letGo();
 }
 
-/** For whoever writes, replaces or deletes a sound file. */
+/** For code that writes, replaces or deletes a sound file. */
 export function forgetAudioFile(filename: string): void {
   loading.delete(filename);
   audioBufferCache.delete(filename);

@@ -15,7 +15,7 @@ const SETTLING_BYTES = 1000;
  */
 export async function readMp3(file: ReadableFile, filename = ""): Promise<PieceSource | null> {
   const isServed = file instanceof ServedFile;
-  // Whoever looked for them here would have to fetch all of it.
+  // To look for them here, all of it would have to be fetched.
   const mp3 = await readMp3Frames(file, isServed ? () => framesOnServer(filename) : undefined);
   if (!mp3) return null;
   const { rate, samples, channels, places, added, headFor } = mp3;

@@ -85,7 +85,7 @@ export class ServedFile implements ReadableFile {
     return part;
   }
 
-  /** Without a line it waits for one: whoever plays the file has some of it in hand. */
+  /** Without a line it waits for one: what plays the file has some of it in hand. */
   private async fetch(index: number): Promise<Blob> {
     for (;;) {
       const part = await fetchPart(this.address, index * PART).catch(() => null);

@@ -97,7 +97,7 @@ export function layPlate(
   return plate;
 }
 
-/** For whoever gives an element another size. */
+/** For code that gives an element another size. */
 export function redrawOn(element: Element): void {
   for (const plate of plates) if (element.contains(plate.target)) plate.redraw();
 }
@@ -137,7 +137,7 @@ const isDark = (target: Element): boolean =>
 
 function engrave(plate: LaidPlate, scale: Scale, { x, y, width, height }: Box, opacity: number): void {
   const { target, group } = plate;
-  // Nothing is drawn on what is hidden. Whoever shows it says so.
+  // Nothing is drawn on what is hidden. What shows it says so.
   const isHidden = width === 0 && height === 0;
   group.style.display = isHidden ? "none" : "";
   if (isHidden) return;

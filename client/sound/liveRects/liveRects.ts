@@ -34,7 +34,7 @@ const removed = makeListeners<[rect: SVGRectElement, key: string]>(
   "[audio] What lay on a live place is still drawn:",
 );
 
-/** Called once a hand has let go an edge, for whoever draws on the place. */
+/** Called once a hand has let go an edge, for code that draws on the place. */
 export const onLiveRectResized = resized.add;
 
 /** Called when a place has gone. */

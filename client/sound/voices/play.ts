@@ -69,7 +69,7 @@ export class Play {
     this.line.setRate(rate, now);
   }
 
-  /** Ends it with all that sounds, and whoever waits for its end is not told. */
+  /** Ends it with all that sounds, and nobody is told who waits for its end. */
   cut(now: number): void {
     const { gain, context } = this.envelope;
     this.isCut = true;

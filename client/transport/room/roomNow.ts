@@ -12,5 +12,5 @@ export const ownTimeOf = (instant: number): number => instant - (serverClock.las
 /** The same moment on this page's reckoning: one that others name means nothing before the first answer. */
 export const hereAt = (instant: number): number => (serverClock.lastOffset() === null ? roomNow() : instant);
 
-/** Called when the clock counts from elsewhere, by how much, for whoever keeps instants of it. */
+/** Called when the clock counts from elsewhere, by how much, for code that keeps instants of it. */
 export const onRoomClockMoved = serverClock.onMoved;

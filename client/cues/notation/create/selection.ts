@@ -64,7 +64,7 @@ export function standAside(uid: string): void {
   if (panel) openBeside(panel, notationNamed(uid)?.group);
 }
 
-/** For whoever changes the notes by hand: their numbers change as well. */
+/** For tools that change the notes: their numbers change as well. */
 export function deselect(): void {
   if (selected) select(null);
 }

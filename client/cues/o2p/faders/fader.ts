@@ -46,7 +46,7 @@ export interface Fader {
   moveTo(position: number, options?: { readonly by?: Mover }): void;
   /** Sets the value 0..1 of its rotation handle. */
   turnTo(value: number, by?: Mover): void;
-  /** Calls back after each move and turn, for whoever draws what turns it. */
+  /** Calls back after each move and turn, for code that draws what turns it. */
   onMoved(show: () => void): void;
 }
 
