@@ -43,8 +43,8 @@ import {
 
 /**
  * Every message that pages and the server exchange, with the fields that a receiver relies on. The types and
- * the check at the door both come from this list; a field that is not listed passes through. One type can
- * travel both ways: what only one side writes is optional. In which of the three lists it stands says who hears it.
+ * the check at the door both come from this list; a field that is not listed passes through. One type can travel in both
+ * directions: what only one side writes is optional. In which of the three lists it stands says who hears it.
  */
 
 /** The transport of those who play one project. A performer who has left it follows none of this. */

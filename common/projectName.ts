@@ -22,7 +22,7 @@ export function whyNoNewName(name: string): string | null {
   return null;
 }
 
-/** The name of the folder that a disk means which does not tell "Tide" from "tide", or has two ways to write "ü". */
+/** The name of the folder that a disk means which does not tell "Tide" from "tide", or has two spellings of "ü". */
 export function nameOnDisk(name: string, folders: readonly string[]): string {
   const plain = (text: string) => text.normalize().toLowerCase();
   return folders.includes(name) ? name : (folders.find((folder) => plain(folder) === plain(name)) ?? name);

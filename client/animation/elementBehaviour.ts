@@ -33,7 +33,7 @@ export interface AnyPlan {
   readonly isBound?: boolean;
 }
 
-/** Where the kinds differ. Each has grown its own ways, and scores rely on them. */
+/** Where the kinds differ. Each has grown habits of its own, and scores rely on them. */
 export interface Manners {
   readonly label?: LabelStyle;
   /** Where performers read what it sends as OSC: on the element, or on the path that it travels. */
@@ -50,6 +50,8 @@ export interface Manners {
   readonly startsArmed?: string;
   /** A performer's hit is followed by its `tdelay:` as well. */
   readonly delaysHits?: true;
-  /** Nothing but its `trig:` starts it. Others also start by their cue, and on pages, where no playhead comes, by themselves. */
+  /**
+   * Nothing but its `trig:` starts it. Others also start by their cue, and on pages, where no playhead comes, by themselves.
+   */
   readonly startsAsWritten?: true;
 }

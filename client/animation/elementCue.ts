@@ -5,7 +5,7 @@ import { lastOfEach } from "../parser/cueParameter.ts";
 import { CUE_KINDS, type MovingType } from "../parser/kinds/cueKinds.ts";
 import { isNode } from "../parser/nodes.ts";
 import { withSingleSteps } from "../parser/patternGenerator.ts";
-import { byHand } from "../transport/jumps/ownWay.ts";
+import { byHand } from "../transport/jumps/eventIdentity.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { tellStarted } from "./arming/arming.ts";

@@ -43,7 +43,7 @@ const SYSTEM_SOURCES: ReadonlySet<string> = new Set(["transport", "adc"]);
 const references = makeElementRecords<NotedReference>();
 let findElement: UidLookup = () => true;
 
-/** Until the way to find an element by its uid is known, no uid counts as missing. */
+/** Until it is known how to find an element by its uid, no uid counts as missing. */
 export function setUidResolver(lookup: UidLookup): void {
   findElement = lookup;
 }

@@ -110,7 +110,7 @@ function isOfLastProject(): boolean {
 
 let transportIsolated = false;
 
-/** While true, this page's transport goes its own way; everything else of the room still arrives. */
+/** While true, this page plays alone: the room's transport does not concern it, and all else of the room still arrives. */
 export function isolateFromTransport(on: boolean): void {
   transportIsolated = on;
 }

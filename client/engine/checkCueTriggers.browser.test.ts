@@ -9,7 +9,7 @@ import { cueState } from "../state/cueState.ts";
 import { measureScore, rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { ownTransport as transport } from "../state/transport.ts";
-import { asMet } from "../transport/jumps/ownWay.ts";
+import { asMet } from "../transport/jumps/eventIdentity.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
 import { teleportPlayhead } from "../transport/jumps/teleportPlayhead.ts";
 import { checkCueTriggers, onCueCheck, onRegionEnd } from "./checkCueTriggers.ts";

@@ -10,7 +10,7 @@ import { onRescaled } from "../state/geometry.ts";
 import { onProject } from "../state/projectLife.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { asMet } from "../transport/jumps/ownWay.ts";
+import { asMet } from "../transport/jumps/eventIdentity.ts";
 import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
 import { beginBefore } from "../transport/jumps/scoreStart.ts";
 import { isFrameSkipped } from "../transport/silentFrames.ts";

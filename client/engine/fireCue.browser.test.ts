@@ -5,7 +5,7 @@ import type { CueAst } from "../parser/ast.ts";
 import { cueState } from "../state/cueState.ts";
 import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
-import { byHand } from "../transport/jumps/ownWay.ts";
+import { byHand } from "../transport/jumps/eventIdentity.ts";
 import { relocate } from "../transport/jumps/relocate.ts";
 import { broadcastViewNav } from "../transport/jumps/viewNav.ts";
 import { whatFollows } from "./cueNext.ts";

@@ -13,7 +13,7 @@ import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { asWish, isWayLeft, leadsOn } from "../transport/jumps/ownWay.ts";
+import { asWish, isLeadOver, leadsOn } from "../transport/jumps/eventIdentity.ts";
 import { hasSleptThrough, isStandstill } from "../transport/waking.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
@@ -95,7 +95,7 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const { missed } = attempt.firing;
   // A score that still opens has no marks yet, and joins the others wherever they go.
   const isOpening = transport.suppressCueTriggers && happening().event !== null;
-  if (kind?.leads && (isOpening || isWayLeft())) return undefined;
+  if (kind?.leads && (isOpening || isLeadOver())) return undefined;
   // What is joined was asked as it began.
   if (missed === undefined && !isAllowed(cue)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { set } from "../control/paramBus.ts";
 import { happening } from "../core/happening.ts";
-import { byHand } from "../transport/jumps/ownWay.ts";
+import { byHand } from "../transport/jumps/eventIdentity.ts";
 import { defineCue } from "./defineCue.ts";
 import { assignCues } from "./scanCues.ts";
 import "./signalTriggerCues.ts";

@@ -3,7 +3,7 @@ import type { CueValue } from "../parser/ast.ts";
 
 /**
  * What sounds under a cue's uid. Each engine of sound keeps its own voices and answers here for them, so that
- * clicks, the playhead and a stop cue reach them all in one way.
+ * clicks, the playhead and a stop cue reach them all alike.
  */
 export interface SoundSource {
   /** The keys that sound now, oldest first: a cue's uid, or the uid, "__" and more for its further voices. */

@@ -4,7 +4,7 @@ import type { Scope } from "../core/scope.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { onProject, pieceScope } from "../state/followedProject.ts";
-import { eventNow, passageNow } from "../transport/jumps/ownWay.ts";
+import { eventNow, passageNow } from "../transport/jumps/eventIdentity.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { cueUid } from "./cueUid.ts";
 import { behaviourOf, type Firing } from "./defineCue.ts";

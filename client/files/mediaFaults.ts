@@ -2,11 +2,11 @@ import type { ReadableFile } from "../../common/audio/wave.ts";
 
 /**
  * Why a browser refuses a sound or film file that is there. "foreign": this device does not play files of its kind.
- * "unsure": it does, but this one is damaged, or written in a way that the device lacks. "damaged": no device plays it.
+ * "unsure": it does, but this one is damaged, or its encoding is one that the device lacks. "damaged": no device plays it.
  */
 export type MediaFault = "foreign" | "unsure" | "damaged";
 
-/** Kinds that not every device plays, or not in each of their ways, by how their files begin. */
+/** Kinds that not every device plays, or not in each of their encodings, by how their files begin. */
 const KINDS: readonly { readonly mark: string; readonly at?: number; readonly type: string }[] = [
   { mark: "OggS", type: "audio/ogg" },
   { mark: "\x1a\x45\xdf\xa3", type: "video/webm" },

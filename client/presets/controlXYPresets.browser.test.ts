@@ -3,7 +3,7 @@ import { runFrame } from "../core/frame.ts";
 import { ofItself } from "../core/happening.ts";
 import { openLineForTests } from "../core/openLineForTests.ts";
 import { handleSocketMessage } from "../core/room.ts";
-import { asMet, beginPassage } from "../transport/jumps/ownWay.ts";
+import { asMet, beginPassage } from "../transport/jumps/eventIdentity.ts";
 import { generate, padPresets, scenes } from "./controlXYPresets.ts";
 import { saveByKind } from "./items/itemEdits.ts";
 import { openItemsForTests } from "./items/openItemsForTests.ts";

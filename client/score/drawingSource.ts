@@ -6,7 +6,7 @@ export interface DrawingSource {
   readonly file: string;
   readonly text: string;
   /**
-   * What was made of the text's elements, in document order: the only way to know again those that have no id. The
+   * What was made of the text's elements, in document order: by which those are known again that have no id. The
    * lines that show how far sounds reach are left out, since they come and go while the drawing is shown.
    */
   readonly elements: readonly Element[];

@@ -2,7 +2,7 @@ import { cueUid } from "../engine/cueUid.ts";
 import { fireCue } from "../engine/fireCue.ts";
 import { isSounding, stopOldestSound, togglePause } from "../engine/sounds.ts";
 import { scopeOf } from "../state/cueScope.ts";
-import { byHand } from "../transport/jumps/ownWay.ts";
+import { byHand } from "../transport/jumps/eventIdentity.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { clickKindOf } from "./clickRules.ts";
 import { isJoinedByTouch } from "./joinSounds.ts";

@@ -1,30 +1,30 @@
-import { addWays, type MusicWay, wayBetween } from "../../common/drawing/musicWay.ts";
+import { addShifts, type MusicShift, shiftBetween } from "../../common/drawing/musicShift.ts";
 import { watchLayout } from "../core/frame.ts";
 import { onMusicGone } from "./geometry.ts";
 
 export interface FollowedMusic {
   /** Where it is on this screen, by which all places of the list hold here; undefined while nobody has said so. */
-  now(): MusicWay | undefined;
+  now(): MusicShift | undefined;
   /** The server's word on one save counts. Answers whether this screen has judged that otherwise. */
-  hear(music: MusicWay): boolean;
+  hear(music: MusicShift): boolean;
   /** For a list of another project. */
   forget(): void;
 }
 
 /**
- * Follows the music of one list: `goAlong` is called in the frame in which that stands elsewhere on this screen. `shown` answers
- * the save by which the list has its places here.
+ * Follows the music of one list: `goAlong` is called in the frame in which that stands elsewhere on this screen. `shown`
+ * answers the save by which the list has its places here.
  */
 export function followMusic(
   shown: () => number | undefined,
-  goAlong: (way: MusicWay) => void,
+  goAlong: (shift: MusicShift) => void,
 ): FollowedMusic {
-  let music: MusicWay | undefined;
+  let music: MusicShift | undefined;
   /** In each save of which this screen has heard; 0 for a server that has yet to look at the score. */
-  const known = new Map<number, MusicWay>();
+  const known = new Map<number, MusicShift>();
 
   /** In a save, or in the one before it. */
-  function find(save = Number.POSITIVE_INFINITY): MusicWay | undefined {
+  function find(save = Number.POSITIVE_INFINITY): MusicShift | undefined {
     const saves = [...known.keys()];
     return known.get(save) ?? known.get(saves.findLast((each) => each <= save) ?? saves[0] ?? save);
   }
@@ -32,26 +32,26 @@ export function followMusic(
   function follow(): void {
     const [before, now] = [music, find(shown())];
     music = now;
-    const way = before && now && before !== now && wayBetween(before, now);
-    if (way) goAlong(way);
+    const shift = before && now && before !== now && shiftBetween(before, now);
+    if (shift) goAlong(shift);
   }
 
   watchLayout(() => void follow());
-  onMusicGone((way, before, saved) => {
+  onMusicGone((shift, before, saved) => {
     const was = find(before);
     // The server may have been faster.
-    if (was && !known.has(saved)) known.set(saved, { ...addWays(was, way), saved });
+    if (was && !known.has(saved)) known.set(saved, { ...addShifts(was, shift), saved });
   });
 
   return {
     now: () => music,
     hear(word) {
-      const { saved, ...way } = word;
+      const { saved, ...shift } = word;
       const own = saved && known.get(saved);
       known.delete(saved ?? 0);
       known.set(saved ?? 0, word);
       follow();
-      return own ? wayBetween(own, way) !== null : false;
+      return own ? shiftBetween(own, shift) !== null : false;
     },
     forget() {
       music = undefined;

@@ -12,5 +12,5 @@ export const placeAfter = (from: number, units: number): number =>
 /** The edge of the score at which its music begins. */
 export const firstEdge = (): number => (geometry.scrollReversed ? referenceWidth() : 0);
 
-/** Whether playing leads to lower places: the score runs that way, or is played backwards. */
+/** Whether playing leads to lower places: the score runs in that direction, or is played backwards. */
 export const isPlayedDownwards = (): boolean => geometry.scrollReversed !== transport.speedMultiplier < 0;

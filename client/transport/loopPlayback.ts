@@ -4,7 +4,7 @@ import { referenceWidth } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { isPlayedDownwards } from "../state/scoreDirection.ts";
 import { transport } from "../state/transport.ts";
-import { asMet } from "./jumps/ownWay.ts";
+import { asMet } from "./jumps/eventIdentity.ts";
 import { jumpTo } from "./playback.ts";
 
 /** A project can wish to begin again where it ends. Every page comes there by itself, as to a cue that jumps back. */

@@ -9,7 +9,7 @@ import { isPlayedDownwards, placeAfter } from "../state/scoreDirection.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
-import { leadByHand, passageNow } from "./jumps/ownWay.ts";
+import { leadByHand, passageNow } from "./jumps/eventIdentity.ts";
 import { type RelocateCause, relocate } from "./jumps/relocate.ts";
 import { startPosition } from "./jumps/scoreStart.ts";
 import { setMusicalPause, setPlaying } from "./playState.ts";
@@ -91,7 +91,7 @@ export function jumpTo(x: number, cause: RelocateCause, counted: CountedJump = {
 
 /**
  * Tells the room where this page has gone, and how fast the score goes on there. Answers whether that went out. The room
- * knows a rewind by its score time of 0, although the playhead then stands a little way into the score.
+ * knows a rewind by its score time of 0, although the playhead then stands a little behind its beginning.
  */
 export function announceJump(
   fields: CountedJump & { elapsedTime?: number; source?: string; lastHeard?: number },

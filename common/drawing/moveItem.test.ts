@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { moveItem } from "./moveItem.ts";
-import { wayOfMove } from "./musicWay.ts";
+import { shiftOfMove } from "./musicShift.ts";
 
 const move = { drawn: { x: 5, y: 0 }, world: { x: 10, y: 1 } };
 const at = (x: number, y: number) => ({ space: "score", x, y });
@@ -21,11 +21,11 @@ test.each([
   ["a note on a page", { kind: "text", anchor: { mode: "page" }, placement: at(1, 2) }, null],
   ["what an old file has left incomplete", { kind: "text" }, null],
 ])("%s goes with the music", (_, item, expected) => {
-  expect(moveItem(item, wayOfMove(move, false))).toEqual(expected);
+  expect(moveItem(item, shiftOfMove(move, false))).toEqual(expected);
 });
 
 test("in a score that scrolls down, a marker goes down", () => {
-  expect(moveItem({ kind: "marker", placement: at(1, 0) }, wayOfMove(move, true))).toEqual({
+  expect(moveItem({ kind: "marker", placement: at(1, 0) }, shiftOfMove(move, true))).toEqual({
     kind: "marker",
     placement: at(2, 0),
   });

@@ -14,7 +14,7 @@ import {
 } from "./drawing.ts";
 import { RefusedEdit } from "./refusedEdit.ts";
 
-/** An element as somebody has seen it: the only way to know one without an id of its own. */
+/** An element as somebody has seen it: by which one is known that has no id of its own. */
 export interface ElementPlace {
   /** Its number in document order; the root is 0. */
   readonly place: number;

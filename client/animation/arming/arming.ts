@@ -5,7 +5,7 @@ import { onMidiPress } from "../../control/midi/midiPresses.ts";
 import { asPart, happening } from "../../core/happening.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, send } from "../../core/room.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { endAnimation, isAtWork, obeyHand } from "../course.ts";
 import { leadership } from "../leadership.ts";
 import { type AnimEntry, animationsOn, onRegistered, velmoraAnimRegistry } from "../registry.ts";

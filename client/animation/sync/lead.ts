@@ -9,7 +9,7 @@ import { showPlaces } from "./showPlaces.ts";
 
 /**
  * One page shows all others where the animations are, and the room knows which. When it goes, is cut off or falls
- * asleep, the room says so within a second, and another one takes over. A device that goes its own way leads nobody.
+ * asleep, the room says so within a second, and another one takes over. A device that plays alone leads nobody.
  */
 const HEARTBEAT_MS = 3000;
 /** A timer that is so late has slept with its page, which could not hear the leader either. */

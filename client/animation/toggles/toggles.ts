@@ -6,7 +6,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { onProject } from "../../state/followedProject.ts";
 import { colorChanged, identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { forgetSavedToggles, readToggle, saveToggle } from "./savedToggles.ts";

@@ -1,4 +1,4 @@
-import { isMusicWay, type MusicWay } from "../../../common/drawing/musicWay.ts";
+import { isMusicShift, type MusicShift } from "../../../common/drawing/musicShift.ts";
 import { Refusal } from "../../core/askServer.ts";
 import { fileAt, writeFileAt } from "../../files/folderFiles.ts";
 import { textOf } from "../../files/textOf.ts";
@@ -14,7 +14,7 @@ const PLACES: Readonly<Record<ListName, { readonly route: string; readonly file:
 export interface ReadList {
   readonly items: readonly ListItem[];
   /** Where that is as they have their places. Only the server knows. */
-  readonly music?: MusicWay | undefined;
+  readonly music?: MusicShift | undefined;
 }
 
 /** The server has no such project, which may come back with its folder. */
@@ -35,7 +35,7 @@ export async function readList(
   const response = await fetch(route + encodeURIComponent(project), { signal });
   if (!response.ok) throw new Error(`The server answers ${response.status}`);
   const list = await response.json();
-  return { items: itemsIn(list), music: isMusicWay(list.music) ? list.music : undefined };
+  return { items: itemsIn(list), music: isMusicShift(list.music) ? list.music : undefined };
 }
 
 function noneIfMissing(error: unknown): null {

@@ -1,4 +1,4 @@
-import type { MusicWay } from "../../../common/drawing/musicWay.ts";
+import type { MusicShift } from "../../../common/drawing/musicShift.ts";
 
 /** Who wrote an item. */
 export interface Author {
@@ -16,7 +16,7 @@ export interface ListItem {
   readonly updatedAt: number;
   readonly author?: Author;
   /** On its way to the server and to others: where the music was as the item got its place. */
-  readonly music?: MusicWay;
+  readonly music?: MusicShift;
 }
 
 /** Begins the types of the messages about a list's items. */

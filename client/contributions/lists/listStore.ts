@@ -1,5 +1,5 @@
 import { bringToMusic } from "../../../common/drawing/moveItem.ts";
-import { NO_WAY } from "../../../common/drawing/musicWay.ts";
+import { NO_SHIFT } from "../../../common/drawing/musicShift.ts";
 import type { Message } from "../../../common/messages.ts";
 import { isSameValue } from "../../../common/sameValue.ts";
 import { stampAfter } from "../../../common/stampAfter.ts";
@@ -75,8 +75,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   let items = new Map<string, Item>();
   /** What others keep to themselves in a folder's list: this page shows none of it, and saves it with the rest. */
   let hidden: readonly ListItem[] = [];
-  const music = followMusic(placedSave, (way) => {
-    for (const [id, item] of items) set(id, bringToMusic(item, way, NO_WAY));
+  const music = followMusic(placedSave, (shift) => {
+    for (const [id, item] of items) set(id, bringToMusic(item, shift, NO_SHIFT));
   });
   let listed: readonly Item[] | null = null;
   let isLoaded = false;
@@ -251,7 +251,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     if (source === `${name}s`) unsaved.confirm(where, saved);
   });
   onMessage(`${name}_list_moved`, ({ project: where, music: now }) => {
-    // What this screen has moved by another way, and what was written on it since, only the server can tell apart.
+    // What this screen has moved by another distance, and what was written on it since, only the server can tell apart.
     if (where === project && !folder && music.hear(now)) ask();
   });
   onMessage("project_data_refreshed", ({ project: where, source }) => {

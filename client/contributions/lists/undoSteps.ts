@@ -1,5 +1,5 @@
 import { bringToMusic } from "../../../common/drawing/moveItem.ts";
-import type { MusicWay } from "../../../common/drawing/musicWay.ts";
+import type { MusicShift } from "../../../common/drawing/musicShift.ts";
 import { isSameValue } from "../../../common/sameValue.ts";
 import type { Items, ListItem } from "./listItem.ts";
 
@@ -12,7 +12,7 @@ export interface ItemStep<Item> {
 /** A list as it stands, and where the music is by its places. */
 export interface ListNow<Item> {
   readonly items: Items<Item>;
-  readonly music?: MusicWay | undefined;
+  readonly music?: MusicShift | undefined;
 }
 
 /** By id. */

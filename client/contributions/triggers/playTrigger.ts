@@ -9,7 +9,7 @@ import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { handleAudioPoolCue, type PoolHit, type SyncedHit } from "../../sound/pools/playPool.ts";
-import { byHand, eventNow } from "../../transport/jumps/ownWay.ts";
+import { byHand, eventNow } from "../../transport/jumps/eventIdentity.ts";
 import { asOwnCue } from "./ownCue.ts";
 import { showRunning } from "./showRunning.ts";
 import type { TriggerConfig } from "./triggerConfig.ts";

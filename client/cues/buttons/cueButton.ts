@@ -1,7 +1,7 @@
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { element } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { markToggle } from "./toggleIndicators.ts";

@@ -9,7 +9,7 @@ import { layOver } from "../../score/overlays.ts";
 import { bindAudioCueGestures } from "../../sound/audioCueGestures.ts";
 import { soundStateOf } from "../../sound/soundState.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { element as makeElement } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { makeCueButton } from "./cueButton.ts";

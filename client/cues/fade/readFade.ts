@@ -25,7 +25,7 @@ const SECONDS = { min: 0, max: 60 };
 
 export type FadeParams = ParamsOf<"cueFade"> & { readonly mode: string };
 
-/** The parameters by name, with `mode` in every case. `target:inout` is an older way to write `mode:inout`. */
+/** The parameters by name, with `mode` in every case. `target:inout` is an older spelling of `mode:inout`. */
 export function fadeParams(args: ArgsOf<"cueFade">): FadeParams {
   const { mode, target, ...others } = lastOfEach(args);
   const word = String(target).toLowerCase();

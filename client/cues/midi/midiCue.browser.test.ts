@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import "../osc/oscCue.ts";
 import "./midiCue.ts";

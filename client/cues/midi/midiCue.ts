@@ -10,7 +10,7 @@ import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
 import { sampleLook } from "../../score/visualSample.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { type MidiNote, readNote } from "./midiNote.ts";
 

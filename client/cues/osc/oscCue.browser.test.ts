@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { takeProblems } from "../../score/problems.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import "./oscCue.ts";
 
 const sent = vi.hoisted(() => [] as { addr: string; own: boolean }[]);

@@ -2,7 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { onPageView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 
 /** The value of the entry that leads back to the score. */

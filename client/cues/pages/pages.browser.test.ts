@@ -10,7 +10,7 @@ import { pageView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
-import { byHand, passageNow } from "../../transport/jumps/ownWay.ts";
+import { byHand, passageNow } from "../../transport/jumps/eventIdentity.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { setPlaying } from "../../transport/playState.ts";

@@ -4,7 +4,7 @@ import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
 import { whatFollows } from "../../engine/cueNext.ts";
 import { onProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
-import { leadsOn } from "../../transport/jumps/ownWay.ts";
+import { leadsOn } from "../../transport/jumps/eventIdentity.ts";
 import { setMusicalPause } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { standWithRoom } from "../../transport/room/followRoom.ts";

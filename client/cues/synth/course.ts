@@ -61,7 +61,7 @@ export class Course {
     this.legs.push({ since, until: since, at: () => value });
   }
 
-  /** Comes nearer and nearer: after `seconds`, two thirds of the way are behind it. */
+  /** Comes nearer and nearer: after `seconds`, two thirds of the difference are gone. */
   approach(value: number, since: number, seconds: number): void {
     const from = this.leaveAt(since);
     this.parameter.setTargetAtTime(value, since, seconds);

@@ -10,7 +10,7 @@ import type { ToneSource } from "./toneSource.ts";
 /** A signal can lift a voice above the level that its cue can begin with. */
 const LEVEL = { min: 0, max: 0.5, default: 0.08 };
 
-/** Seconds in which two thirds of the way to a new value are behind a parameter. */
+/** Seconds in which a parameter comes two thirds nearer to a new value. */
 const FOLLOWING = 0.02;
 
 /** What follows signals while a voice sounds; its own level and pitch, where they do. */

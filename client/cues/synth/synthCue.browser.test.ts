@@ -6,7 +6,7 @@ import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { stopSounds } from "../../engine/sounds.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { panic } from "../../sound/panic.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import "../../sound/soundCues.ts";
 import "./synth.ts";
 import { activeSynthVoices } from "./synthVoices.ts";

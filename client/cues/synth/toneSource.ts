@@ -14,7 +14,7 @@ interface Part {
 
 /** Seconds in which tones come and go beside others. */
 const PASSING = 0.01;
-/** Seconds in which two thirds of the way are behind a tone that falls to nothing. */
+/** Seconds in which a tone that falls to nothing loses two thirds of its level. */
 const FALL = 0.02;
 
 const NOISES = new Map(Object.entries({ noise: "white", white: "white", pink: "pink", brown: "brown" }));

@@ -11,7 +11,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { endView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { byHand, passageNow } from "../../transport/jumps/ownWay.ts";
+import { byHand, passageNow } from "../../transport/jumps/eventIdentity.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import "../../engine/stopCue.ts";

@@ -8,7 +8,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { asWish, byHand, isJustWished } from "../../transport/jumps/ownWay.ts";
+import { asWish, byHand, isJustWished } from "../../transport/jumps/eventIdentity.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";

@@ -14,7 +14,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { eventNow } from "../../transport/jumps/ownWay.ts";
+import { eventNow } from "../../transport/jumps/eventIdentity.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";

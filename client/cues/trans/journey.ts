@@ -18,7 +18,7 @@ export function nextLeg(before: Leg | null, mode: JourneyMode, count: number): L
   const next = before.index + before.direction;
   if (next < count && next >= 0) return legTo(next, before.direction, count);
   if (mode === "once") return null;
-  // The way home goes straight from the last waypoint, or back over all of them.
+  // The return home goes straight from the last waypoint, or back over all of them.
   if (mode === "loop") return { index: -1, direction: -1, from: 1, to: 0 };
   return before.direction === 1 && count > 1 ? legTo(count - 2, -1, count) : legTo(-1, -1, count);
 }

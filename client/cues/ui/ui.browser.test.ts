@@ -11,7 +11,7 @@ import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { setPadPresets } from "../../state/padPresets.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import "../rotate/rotate.ts";
 import "./ui.ts";
 

@@ -8,7 +8,7 @@ import { cueParameter } from "../../parser/cueParameter.ts";
 import { CUE_KINDS, type MovingType } from "../../parser/kinds/cueKinds.ts";
 import { movesElement } from "../../parser/nodes.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 
 /** What goes to outside software: the room drops what only one page tells, unless that was done by hand. */
 const TOLD_OUTSIDE: ReadonlySet<CueAst["type"] | undefined> = new Set(["cueOsc", "cueMidi"]);

@@ -1,7 +1,7 @@
 import { cueTextOf } from "../../engine/cueText.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { readCues } from "../../engine/scanCues.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { perform } from "../actions/action.ts";
 import { TRANSPORT } from "../actions/transport.ts";
 import { pressKeyOf } from "../keys/globalKeys.ts";

@@ -113,7 +113,7 @@ const TEXTS: Readonly<Partial<Record<TextMeaning, (written: string) => boolean>>
   condition: (written) => parseCondition(written) !== null,
 };
 
-/** Any word that names no way to start is an object. Shorter ones than these are too near to such names. */
+/** Any word that names no kind of start is an object. Shorter ones than these are too near to such names. */
 function isSourceOfStart(written: string): boolean {
   // No shape has such a name, so it is a signal without its channel.
   if (/[<>=]/.test(written)) return parseCondition(written) !== null;
@@ -126,7 +126,7 @@ function isColour(written: string): boolean {
   return typeof CSS === "undefined" || CSS.supports("fill", written);
 }
 
-/** `easeOut` is another way to write `out`. */
+/** `easeOut` is another spelling of `out`. */
 const CURVES = EASES.flatMap((name) => [name, `ease${name.charAt(0).toUpperCase()}${name.slice(1)}`]);
 
 /** Those that a slip of the hand may have been. */

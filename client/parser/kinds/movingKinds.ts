@@ -49,7 +49,7 @@ export const MOVING_KINDS = consistent({
       ease: EASE,
       interp: JUMPS,
       pauseOnExit: SWITCH,
-      /** A signal in `dur:` turns it both ways. */
+      /** A signal in `dur:` turns it in both directions. */
       ...quiet({ bipolar: SWITCH }),
     },
   },

@@ -4,7 +4,7 @@ import { during, happening, isBy } from "../../core/happening.ts";
 import { onMessage } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { eventNow, isFirst } from "../../transport/jumps/ownWay.ts";
+import { eventNow, isFirst } from "../../transport/jumps/eventIdentity.ts";
 import { hereAt, onRoomClockMoved, ownTimeOf, roomNow, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { asOf, dueAt, tellRoom } from "../../transport/room/tellRoom.ts";
 import { lastInHand } from "../hands.ts";

@@ -5,7 +5,7 @@ import { unloadProjectExtensions } from "../../files/projectExtensions.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { viewOf } from "../../state/view.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { setPageInURL } from "../../transport/pages/pageOverlay.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { showSplashScreen } from "../choose/startScreen.ts";

@@ -4,7 +4,7 @@ import { handleCueTrigger } from "../../engine/fireCue.ts";
 import { pageRegistry } from "../../score/pageRegistry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { element } from "../../ui/element.ts";
 
 /** About a second: a listing that takes longer fills the menu by its own call. */

@@ -17,7 +17,7 @@ export type Build<Settings, Part extends GraphPart = GraphPart> = (
 export const buildBusPan = (audio: BaseAudioContext): StereoPannerNode =>
   new StereoPannerNode(audio, { channelCount: 2, channelCountMode: "explicit" });
 
-/** Seconds in which a control gets most of the way: a jump would click. */
+/** Seconds in which a control comes close to its new value: a jump would click. */
 const GLIDE = 0.02;
 
 /** Moves a parameter to a value as a hand would, from now on. */

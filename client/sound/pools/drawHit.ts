@@ -65,7 +65,7 @@ function drawSpeed(cue: FolderCue, uid: string, random: Random): number {
   return isReversed ? -Math.abs(speed) : speed;
 }
 
-/** `pitchPattern:Pshuf, pitchValues:[0.5, 1, 2]`, the longer way to write a pattern. */
+/** `pitchPattern:Pshuf, pitchValues:[0.5, 1, 2]`, the longer spelling of a pattern. */
 function patternIn({ pitchPattern = "Prand", pitchValues }: ParamsOf<"cueAudioPool">): PatternValue {
   return {
     type: "pattern",

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ofItself } from "../../core/happening.ts";
 import { stopSounds, togglePause } from "../../engine/sounds.ts";
-import { byHand } from "../../transport/jumps/ownWay.ts";
+import { byHand } from "../../transport/jumps/eventIdentity.ts";
 import { audioBufferCache, forgetAudioFile } from "../buffers/audioFiles.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { setVelmoraMute } from "../mute.ts";

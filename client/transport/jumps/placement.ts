@@ -108,7 +108,7 @@ const onPixel = (px: number) => Math.round(px * devicePixelRatio) / devicePixelR
 
 let lineAt = "";
 
-/** `shift` is the way, in px, that the line goes with a score that shows another place than its own. */
+/** `shift` is how far, in px, the line goes with a score that shows another place than its own. */
 function placePlayheadLine(vertical: boolean, shift: number): void {
   const at = `${vertical} ${geometry.playheadOffsetRatio} ${shift}`;
   const line = document.getElementById("playhead");

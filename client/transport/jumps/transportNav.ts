@@ -11,8 +11,8 @@ import { transport } from "../../state/transport.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { pinShiftOf } from "../pins/cuePin.ts";
 import { type CountedJump, jumpTo } from "../playback.ts";
+import { leadByHand } from "./eventIdentity.ts";
 import { justLedTo } from "./landing.ts";
-import { leadByHand } from "./ownWay.ts";
 
 /** A place that performers step and jump to. */
 export interface NavPoint {

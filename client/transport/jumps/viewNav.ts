@@ -3,10 +3,10 @@ import { publish } from "../../core/pageGlobals.ts";
 import { nameForAll } from "../../score/sharedElement.ts";
 import { transport } from "../../state/transport.ts";
 import { tellRoom } from "../room/tellRoom.ts";
-import { changeViewByHand } from "./ownWay.ts";
+import { changeViewByHand } from "./eventIdentity.ts";
 
 /**
- * A page that opens and every way of leaving it happen to the whole room: all who do so by themselves say it alike.
+ * A page that opens, and however it is left, happen to the whole room: all who do so by themselves say it alike.
  * `element` bears the cue that leads there.
  */
 export function broadcastViewNav(nav: MessageFields<"view_nav">, element: Element | null = null): void {

@@ -5,7 +5,7 @@ import { onMessage } from "../../core/room.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { asMet, leadByHand } from "../jumps/ownWay.ts";
+import { asMet, leadByHand } from "../jumps/eventIdentity.ts";
 import { broadcastViewNav } from "../jumps/viewNav.ts";
 import { pausePlayback } from "../playback.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../room/roomNow.ts";

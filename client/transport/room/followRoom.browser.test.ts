@@ -7,7 +7,7 @@ import { ownTransport as transport } from "../../state/transport.ts";
 import "../advance.ts";
 import "./agreeOnSpeed.ts";
 import { during } from "../../core/happening.ts";
-import { leadsOn, passageNow } from "../jumps/ownWay.ts";
+import { leadsOn, passageNow } from "../jumps/eventIdentity.ts";
 import { onRelocate, relocate } from "../jumps/relocate.ts";
 import { playOrPause } from "../pages/returnToScore.ts";
 import { jumpTo } from "../playback.ts";

@@ -10,7 +10,7 @@ import { geometry, rescaleScore } from "../../state/geometry.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
-import { followPassage, isOvertaken, leadsOn, takePassage } from "../jumps/ownWay.ts";
+import { followPassage, isOvertaken, leadsOn, takePassage } from "../jumps/eventIdentity.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
 import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
 import { settleNow } from "../jumps/seek.ts";
@@ -96,7 +96,7 @@ export function momentOf(at: number | undefined): number {
 }
 
 function adoptScoreLength({ scoreWidth, drawn, duration, reversed }: RoomState): void {
-  // A window without the drawing learns from the room which way it runs.
+  // A window without the drawing learns from the room in which direction that runs.
   if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
   // Until a page has measured the score, the room knows its name alone, and any length it tells is a guess.
   if (!scoreWidth || scoreWidth <= 0) return;

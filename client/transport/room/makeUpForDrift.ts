@@ -14,7 +14,7 @@ export function isElsewhere(driftMs: number, share: number, duration: number): b
 }
 
 /**
- * How far a page moves toward the room in one frame, beside its own way of `stepMs`. All in ms of score time but
+ * How far a page moves toward the room in one frame, beside the `stepMs` that it plays by itself. All in ms of score time but
  * for `dt`, the frame's length in seconds.
  */
 export function makeUpForDrift(driftMs: number, stepMs: number, dt: number): number {

@@ -20,11 +20,11 @@ let lastWord: RoomWord | null = null;
 let heardAt = Number.NEGATIVE_INFINITY;
 let wasAlone = true;
 
-/** Whether the room says where this page is to go on. Else it finds its own way. */
+/** Whether the room says where this page is to go on. Else it plays on by itself. */
 export const isLed = (now = performance.now()): boolean =>
   !isTransportIsolated() && now - heardAt <= LONGEST_SILENCE_MS;
 
-/** Whether this page has gone its own way since it was last where the room is. */
+/** Whether this page has played alone since it was last where the room is. */
 export const hasBeenAlone = (): boolean => wasAlone;
 
 export function noteTogether(): void {

@@ -2,7 +2,7 @@ import type { MessageFields } from "../../../common/messages.ts";
 import { during, happening, isBy } from "../../core/happening.ts";
 import { isTransportIsolated, send } from "../../core/room.ts";
 import { serverClock } from "../../core/serverClock.ts";
-import { passageNow } from "../jumps/ownWay.ts";
+import { passageNow } from "../jumps/eventIdentity.ts";
 import { ownTimeOf, roomNow } from "./roomNow.ts";
 
 type Move =
@@ -36,7 +36,7 @@ export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boo
   return send(type, { at, passage: passageNow(), event, ...fields });
 }
 
-/** This device goes its own way, and its playhead has met what the others have met elsewhere or are still to meet. */
+/** This device plays alone, and its playhead has met what the others have met elsewhere or are still to meet. */
 export const isNobodysWord = (): boolean => isTransportIsolated() && isBy("score");
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */

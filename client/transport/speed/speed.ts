@@ -2,7 +2,7 @@ import type { Passage } from "../../../common/scoreEvent.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { beginPassage, followPassage, passageNow, takePassage } from "../jumps/ownWay.ts";
+import { beginPassage, followPassage, passageNow, takePassage } from "../jumps/eventIdentity.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 
 /** Factor of the speed cue in force at a position; null for a score that has none. */
@@ -58,7 +58,9 @@ export function changeSpeed(multiplier: number): void {
   if (before < 0 !== transport.speedMultiplier < 0) beginPassage();
 }
 
-/** Goes on as the room does. Who turns round with it is where it is: a turn that this page has made alone counts for nothing. */
+/**
+ * Goes on as the room does. Who turns round with it is where it is: a turn that this page has made alone counts for nothing.
+ */
 export function followRoomSpeed(multiplier: number, passage: Passage | undefined): void {
   const isTurn = multiplier < 0 !== transport.speedMultiplier < 0;
   adoptSpeed(multiplier);

@@ -1,5 +1,5 @@
 import { bringToMusic } from "../../../common/drawing/moveItem.ts";
-import type { MusicWay } from "../../../common/drawing/musicWay.ts";
+import type { MusicShift } from "../../../common/drawing/musicShift.ts";
 import { Allowance } from "../../allowance.ts";
 import { ADDED } from "../../limits.ts";
 import type { ProjectsInUse } from "../projectsInUse.ts";
@@ -34,7 +34,7 @@ export class NoRoom extends Error {
 
 interface ListAnswer {
   readonly items: readonly StoredItem[];
-  readonly music: MusicWay;
+  readonly music: MusicShift;
   readonly text: Buffer;
 }
 

@@ -58,7 +58,7 @@ export function tellOfLimit({ line, project }: Member, text: string): void {
   if (project !== null) line.send(writeMessage("disk_notice", { project, text }));
 }
 
-/** Everybody connected, in order of connection, and the ways to speak to them. */
+/** Everybody connected, in order of connection, and how to speak to them. */
 export interface Company {
   readonly members: ReadonlySet<Member>;
   add(member: Member): void;

@@ -68,8 +68,8 @@ export function agreedShape(present: ScoreShape, told: readonly Report[]): Score
 }
 
 /**
- * Where a place of the score is after it was measured anew, in world units; null where it runs the other way now, and only
- * its share of the way counts.
+ * Where a place of the score is after it was measured anew, in world units; null where the score runs in the other direction
+ * now, and only its share of the length counts.
  */
 export function placeAfter(x: number, before: ScoreShape, now: ScoreShape): number | null {
   return before.reversed === now.reversed ? sameShapes(x, before, now) : null;

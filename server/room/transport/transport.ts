@@ -88,7 +88,7 @@ export function atRate(transport: Transport, speedMultiplier: number, now: numbe
 
 /**
  * Takes a new length or direction of the score. The playhead goes where `placeAfter` says, in world units, and else keeps
- * its share of the way.
+ * its share of the length.
  */
 export function withSpan(
   transport: Transport,

@@ -1,5 +1,5 @@
 import { moveStaff } from "../../../../common/drawing/moveItem.ts";
-import { type MusicWay, wayBetween } from "../../../../common/drawing/musicWay.ts";
+import { type MusicShift, shiftBetween } from "../../../../common/drawing/musicShift.ts";
 import { onConnect, onMessage, send } from "../../../core/room.ts";
 import { followMusic } from "../../../state/followMusic.ts";
 import { drawnSave } from "../../../state/geometry.ts";
@@ -28,15 +28,15 @@ let heard: Edits = {};
 let revision: number | undefined;
 let opened: string | undefined;
 
-const music = followMusic(drawnSave, (way) => {
-  heard = movedBy(way, heard);
-  savedEdits._notationPositions = movedBy(way, savedEdits._notationPositions ?? {});
+const music = followMusic(drawnSave, (shift) => {
+  heard = movedBy(shift, heard);
+  savedEdits._notationPositions = movedBy(shift, savedEdits._notationPositions ?? {});
   for (const [uid, { written }] of Object.entries(savedEdits._notationPositions))
     if (written) showWritten(uid);
 });
 
-const movedBy = (way: MusicWay, all: Edits): Record<string, NotationSavedEntry> =>
-  Object.fromEntries(Object.entries(all).map(([uid, edits]) => [uid, moveStaff(edits, way)]));
+const movedBy = (shift: MusicShift, all: Edits): Record<string, NotationSavedEntry> =>
+  Object.fromEntries(Object.entries(all).map(([uid, edits]) => [uid, moveStaff(edits, shift)]));
 
 export function shareEdits(): void {
   if (!project.currentProject) return;
@@ -78,8 +78,8 @@ onMessage("notation_cues_response", (told) => {
   if (told.project !== project.currentProject) return;
   if (told.music) music.hear(told.music);
   const before = savedEdits._notationPositions ?? {};
-  const way = told.music && wayBetween(told.music, music.now() ?? told.music);
-  const room = way ? movedBy(way, readList(told.cues ?? [])) : readList(told.cues ?? []);
+  const shift = told.music && shiftBetween(told.music, music.now() ?? told.music);
+  const room = shift ? movedBy(shift, readList(told.cues ?? [])) : readList(told.cues ?? []);
   const now = withNotesNamed(withOwnChanges(before, room));
   heard = room;
   // A server that does not keep this project, such as a folder of this machine, answers with the list that it was sent.

@@ -1,12 +1,12 @@
 import { isRecord } from "../isRecord.ts";
-import type { Point } from "./commonWay.ts";
+import type { Point } from "./commonShift.ts";
 import type { Move } from "./movedAlike.ts";
 
 /**
- * How far all music of a score has gone since there is one, in each of the ways in which places on it are written. Pages hear
+ * How far all music of a score has gone since there is one, in each of the units in which places on it are written. Pages hear
  * it with a list, and say it with what they write: that may come late, as from a device without a network.
  */
-export interface MusicWay extends Move {
+export interface MusicShift extends Move {
   /** World units along the score: a marker has no other place. */
   readonly along: Point;
   /** The save of the score in which it is there, in ms since the epoch. */
@@ -14,31 +14,34 @@ export interface MusicWay extends Move {
 }
 
 const STAY: Point = { x: 0, y: 0 };
-export const NO_WAY: MusicWay = { drawn: STAY, world: STAY, along: STAY };
+export const NO_SHIFT: MusicShift = { drawn: STAY, world: STAY, along: STAY };
 
 /** Of one save. `isDown` says that the score scrolls down the page. */
-export const wayOfMove = ({ drawn, world }: Move, isDown: boolean): MusicWay => ({
+export const shiftOfMove = ({ drawn, world }: Move, isDown: boolean): MusicShift => ({
   drawn,
   world,
   along: { x: isDown ? world.y : world.x, y: 0 },
 });
 
-export const addWays = (one: MusicWay, other: MusicWay): MusicWay => join(one, other, 1);
+export const addShifts = (one: MusicShift, other: MusicShift): MusicShift => join(one, other, 1);
 
-/** Null where the music has stayed. Whoever has not seen each save may judge its way otherwise: in one save, it is in one place. */
-export function wayBetween(before: MusicWay, now: MusicWay): MusicWay | null {
+/**
+ * Null where the music has stayed. A device that has not seen each save may have measured it otherwise: in one save, it is
+ * in one place.
+ */
+export function shiftBetween(before: MusicShift, now: MusicShift): MusicShift | null {
   if (before.saved !== undefined && before.saved === now.saved) return null;
-  const way = join(now, before, -1);
-  return hasGone(way) ? way : null;
+  const shift = join(now, before, -1);
+  return hasGone(shift) ? shift : null;
 }
 
-/** Whoever has come there by other steps has rounded otherwise. */
+/** Steps of other sizes are rounded otherwise. */
 const ROUNDING = 1e-6;
 
-export const hasGone = ({ drawn, world, along }: MusicWay): boolean =>
+export const hasGone = ({ drawn, world, along }: MusicShift): boolean =>
   [drawn, world, along].some(({ x, y }) => Math.abs(x) + Math.abs(y) > ROUNDING);
 
-function join(one: MusicWay, other: MusicWay, times: 1 | -1): MusicWay {
+function join(one: MusicShift, other: MusicShift, times: 1 | -1): MusicShift {
   const sum = (name: "drawn" | "world" | "along"): Point => ({
     x: one[name].x + times * other[name].x,
     y: one[name].y + times * other[name].y,
@@ -47,8 +50,8 @@ function join(one: MusicWay, other: MusicWay, times: 1 | -1): MusicWay {
 }
 
 /** For what comes from a file or from somebody else. */
-export function isMusicWay(value: unknown): value is MusicWay {
+export function isMusicShift(value: unknown): value is MusicShift {
   const isPoint = (point: unknown) =>
     isRecord(point) && Number.isFinite(point["x"]) && Number.isFinite(point["y"]);
-  return isRecord(value) && Object.keys(NO_WAY).every((name) => isPoint(value[name]));
+  return isRecord(value) && Object.keys(NO_SHIFT).every((name) => isPoint(value[name]));
 }
