@@ -51,11 +51,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(port?: number): Promise<Page> {
-  const page = await stage.enter("?project=hall", port ? { port } : {});
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (port?: number): Promise<Page> => stage.enter("hall", port ? { port } : {});
 
 async function openManager(page: Page): Promise<void> {
   await page.locator('[data-value="audio-files"]').dispatchEvent("click");

@@ -17,11 +17,7 @@ async function writeScore(content: string, others: Readonly<Record<string, strin
   await writeProject(stage.projectsDir, "piece", { "score.svg": score, ...others }, { duration_minutes: 1 });
 }
 
-async function enter(options = {}): Promise<Page> {
-  const page = await stage.enter("?project=piece", options);
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (options = {}): Promise<Page> => stage.enter("piece", options);
 
 const isSeen = (id: string) => (page: Page) => page.locator(id).isVisible();
 const everyone = <T>(pages: readonly Page[], ask: (page: Page) => Promise<T>) => Promise.all(pages.map(ask));

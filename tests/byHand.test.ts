@@ -49,8 +49,7 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=hands");
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const page = await stage.enter("hands");
   await page.waitForFunction(() => document.elementFromPoint(900, 300)?.closest("#scoreContainer"));
   return page;
 }

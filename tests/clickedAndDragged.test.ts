@@ -54,7 +54,7 @@ test.each(["mouse", "finger"])(
   async (kind) => {
     const stage = await openStage();
     await writeProject(stage.projectsDir, "table", { "score.svg": drawing(3000, 700, SHAPES) });
-    const page = await stage.enter("?project=table", { isPhone: kind === "finger" });
+    const page = await stage.open("?project=table", { isPhone: kind === "finger" });
     await page.locator(".velmora-click-overlay").nth(1).waitFor();
     await page.waitForFunction(() => document.elementFromPoint(900, 300)?.closest("#scoreContainer"));
     const hand = kind === "finger" ? await fingerOn(page) : mouseOn(page);
@@ -96,7 +96,7 @@ test("what is dragged while the line is down is there on all screens once it is 
   await writeProject(stage.projectsDir, "table", { "score.svg": drawing(3000, 700, SHAPES) });
   const cable = await stage.layCable();
   const enter = async (port?: number) => {
-    const page = await stage.enter("?project=table", port === undefined ? {} : { port });
+    const page = await stage.open("?project=table", port === undefined ? {} : { port });
     await page.waitForFunction(() => document.elementFromPoint(900, 300)?.closest("#scoreContainer"));
     return page;
   };

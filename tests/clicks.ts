@@ -10,8 +10,7 @@ export async function writeMetronome(projectsDir: string): Promise<void> {
 
 /** Opens it on a page that writes down when each of its clicks is heard. */
 export async function enterMetronome(stage: Stage): Promise<Page> {
-  const page = await stage.enter("?project=pulse");
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const page = await stage.enter("pulse");
   await page.evaluate(() => {
     const clicks: number[] = [];
     const { start } = OscillatorNode.prototype;

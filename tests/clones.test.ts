@@ -45,7 +45,7 @@ const clones = (page: Page) =>
     );
 
 async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=piece");
+  const page = await stage.open("?project=piece");
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
   return page;
 }

@@ -14,7 +14,7 @@ interface Check {
 }
 
 test("the demo of connections does what it says, and does so twice", async () => {
-  const page = await stage.enter("?project=demo-connections");
+  const page = await stage.open("?project=demo-connections");
   await page.waitForFunction("window.cues?.length > 0");
   for (const _ of ["first", "second"]) {
     const { results } = await page.evaluate<{ results: Check[] }>(

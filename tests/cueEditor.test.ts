@@ -69,7 +69,7 @@ const field = "#dsl-inspector textarea";
 const say = (page: Page, text: string) => page.locator("#dsl-inspector-message", { hasText: text }).waitFor();
 
 async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=piece");
+  const page = await stage.open("?project=piece");
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
   return page;
 }

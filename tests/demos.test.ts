@@ -41,7 +41,7 @@ const isExpected = (text: string) => text.startsWith("[Extensions]");
 
 test("every demo opens whole on a phone, begins at once, and has played all before it stops scrolling", async () => {
   const demos = (await readdir("scores")).filter((name) => name.startsWith("demo-"));
-  const page = await stage.enter("", { width: 390, height: 844, isPhone: true });
+  const page = await stage.open("", { width: 390, height: 844, isPhone: true });
   const problems: string[] = [];
   let demo = "";
   page.on("console", (message) => {
@@ -110,7 +110,7 @@ test("a composer who takes over the help's examples is told of nothing but what 
   await writeProject(stage.projectsDir, "help", {
     "score.svg": drawing(examples.length * 50, 200, shapes.join("")),
   });
-  const page = await stage.enter("");
+  const page = await stage.open("");
   const told: string[] = [];
   page.on("console", (message) => {
     const text = message.text();

@@ -10,11 +10,7 @@ test("what is dragged stays there on every screen, also for latecomers, until so
   const stage = await openStage();
   const puck = '<rect id="puck" data-velmora="drag()" x="300" y="100" width="100" height="100"/>';
   await writeProject(stage.projectsDir, "table", { "score.svg": drawing(3000, 500, puck) });
-  const enter = async () => {
-    const page = await stage.enter("?project=table");
-    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-    return page;
-  };
+  const enter = () => stage.enter("table");
   const isPut = (page: Page) => page.getAttribute("#puck", "transform");
 
   const [one, other] = await Promise.all([enter(), enter()]);
@@ -43,7 +39,7 @@ test("a shape that gets another id stays where it was dragged, and all screens g
     drawing(3000, 500, `<rect id="${id}" data-velmora="drag()" x="300" y="100" width="100" height="100"/>`);
   await writeProject(stage.projectsDir, "table", { "score.svg": named("puck") });
   const enter = async () => {
-    const page = await stage.enter("?project=table");
+    const page = await stage.open("?project=table");
     await page.locator("#velmora-loader").waitFor({ state: "hidden" });
     return page;
   };
@@ -74,11 +70,7 @@ test("a paused shape that is carried off its path lies there on every screen, al
   const boat = `<path id="river" d="M 200 150 H 900" fill="none" stroke="black"/>
     <circle id="boat" data-velmora="o2p(path:river, uid:boat, dur:20, init:armed, trig:auto, drag:1)" r="30" cx="200" cy="150"/>`;
   await writeProject(stage.projectsDir, "river", { "score.svg": drawing(3000, 500, boat) });
-  const enter = async () => {
-    const page = await stage.enter("?project=river");
-    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-    return page;
-  };
+  const enter = () => stage.enter("river");
   const placeOn = async (page: Page) => {
     const { x, y } = (await page.locator("#boat").boundingBox())!;
     return { x: Math.round(x), y: Math.round(y) };

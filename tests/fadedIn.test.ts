@@ -19,11 +19,7 @@ const SCORE = drawing(
   shape("risen", 100, "fade()") + shape("gone", 100, "fade(mode:out)") + shape("later", 3900, "fade()"),
 );
 
-const enter = async () => {
-  const page = await stage.enter("?project=light");
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-};
+const enter = () => stage.enter("light");
 const look = (page: Page) =>
   page.evaluate(() =>
     ["risen", "gone", "later"].map((id) => Number(document.getElementById(id)?.style.opacity)).join(" "),

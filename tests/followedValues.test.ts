@@ -73,8 +73,7 @@ test("cues follow signals by the values that their records name, and by no other
     await cp(join("scores", demo!, file!), join(stage.projectsDir, "values", file!));
   await cp("scores/demo-sounds/audio/bell.wav", join(stage.projectsDir, "values/audio/bells/bell.wav"));
 
-  const page = await stage.enter("?project=values");
-  await page.waitForFunction("_projectLoaded");
+  const page = await stage.enter("values");
   // Nothing sounds before a touch.
   await page.mouse.click(600, 600);
   // A value that is asked once, as the cue fires, leaves nothing but this line.

@@ -38,7 +38,7 @@ test("a script that a guest has put into a piece does nothing on the host's comp
   const settings = async () => (await fetch(`${stage.address}api/server-config`)).json();
   const before = await settings();
 
-  const page = await stage.enter("?project=Gift");
+  const page = await stage.open("?project=Gift");
   await page.waitForFunction("globalThis.succeeded !== undefined");
   expect(await page.evaluate("succeeded")).toBe(0);
   expect(await settings()).toEqual(before);

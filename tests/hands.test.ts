@@ -11,7 +11,7 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 async function enter(width: number, height: number): Promise<Page> {
-  const page = await stage.enter("?project=ticking", { width, height });
+  const page = await stage.open("?project=ticking", { width, height });
   await isWithinReach(page);
   return page;
 }

@@ -32,10 +32,10 @@ afterAll(async () => {
 
 test("one microphone moves every screen, and outside software hears of each sound once", async () => {
   // To its browser, a page from another machine is not safe enough for a microphone.
-  const tablet = await stage.enter("?project=hall", { isElsewhere: true });
+  const tablet = await stage.open("?project=hall", { isElsewhere: true });
   await tablet.locator("#ear").waitFor();
-  await stage.enter("?project=hall");
-  await stage.enter("?project=hall");
+  await stage.open("?project=hall");
+  await stage.open("?project=hall");
   const widths: number[] = [];
   await vi.waitFor(async () => {
     widths.push(await tablet.locator("#ear").evaluate((ear) => ear.getBoundingClientRect().width));

@@ -11,11 +11,11 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-const enter = (path = "", width = 1200) => stage.enter(`velmora/docs/${path}`, { width });
+const enter = (path = "", width = 1200) => stage.open(`velmora/docs/${path}`, { width });
 const isShown = (page: Page, selector: string) => page.locator(selector).isVisible();
 
 test("the start screen's Help opens the pages, and the arrow keys turn them", async () => {
-  const start = await stage.enter("");
+  const start = await stage.open("");
   const [help] = await Promise.all([start.context().waitForEvent("page"), start.click("#open-tutorial-btn")]);
   await help.waitForSelector(".sidebar a.active[aria-current=page]");
   expect(await isShown(help, "#docs-prev")).toBe(false);
@@ -94,8 +94,7 @@ test("on a narrow screen the menu opens over the page, and a link, a touch besid
 
 test("the entries that the pages speak of stand in the main menu and the preferences", async () => {
   await writeProject(stage.projectsDir, "Tide", { "score.svg": drawing(400, 200, "") });
-  const page = await stage.enter("?project=Tide");
-  await page.waitForFunction("window._projectLoaded");
+  const page = await stage.enter("Tide");
   await page.evaluate(() => document.querySelector<HTMLElement>("[data-value=preferences]")!.click());
   await page.waitForSelector("#preferences-form button");
   const entries = await page.evaluate(() => {
@@ -127,7 +126,7 @@ test("the server's console leads to pages that are there", async () => {
 });
 
 test("the session cheat sheet names the keys that the score has", async () => {
-  const start = await stage.enter("");
+  const start = await stage.open("");
   await start.waitForSelector("#keybindings-popup kbd", { state: "attached" });
   const keys = await start.evaluate(() => document.getElementById("keybindings-popup")!.textContent);
   const sheet = await enter("session-sheet/");

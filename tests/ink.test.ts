@@ -26,9 +26,8 @@ const showsAsMany = (page: Page, count: number) =>
 test("ink is on every screen, but for what its author keeps, whatever became of lines and pages", async () => {
   const stage = await openStage();
   await writeProject(stage.projectsDir, "ink", { "score.svg": drawing(3000, 600, "<rect width='9'/>") });
-  const enter = async (options?: Parameters<typeof stage.enter>[1]) => {
-    const page = await stage.enter("?project=ink", options);
-    await page.waitForFunction("_projectLoaded");
+  const enter = async (options?: Parameters<typeof stage.open>[1]) => {
+    const page = await stage.enter("ink", options);
     await page.waitForFunction(() => document.elementFromPoint(700, 100)?.closest("#scoreContainer"));
     return page;
   };

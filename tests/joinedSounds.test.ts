@@ -29,7 +29,7 @@ afterAll(async () => {
 
 /** A device that nobody has touched. Whatever playwright itself asks of a page counts as a touch. */
 async function enter(project: string) {
-  const page = await stage.enter(`?project=${project}`);
+  const page = await stage.open(`?project=${project}`);
   const session = await page.context().newCDPSession(page);
   const read = async (expression: string) =>
     (await session.send("Runtime.evaluate", { expression, returnByValue: true })).result.value;

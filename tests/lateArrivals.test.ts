@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, isReady, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 
@@ -26,12 +26,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-const loaded = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=hall");
-  await loaded(page);
-  return page;
-}
+const enter = (): Promise<Page> => stage.enter("hall");
 
 /** What a performer sees of all that passed cues have left. */
 const look = (page: Page) =>
@@ -53,7 +48,7 @@ test("who comes late or reloads sees the texts, times, pins and zoom of the othe
   await expect.poll(async () => (await look(first)).held).toEqual(["long"]);
   const late = await enter();
   await second.reload();
-  await loaded(second);
+  await isReady(second);
   const allSee = (expected: object) =>
     vi.waitFor(async () => {
       const [one, ...others] = await Promise.all([first, second, late].map(look));

@@ -29,11 +29,7 @@ test("the score leads all screens on once, though it is saved meanwhile, a line 
     cable.mend();
     cable.hold();
   }, DELAY);
-  const [far, near] = [
-    await stage.enter("?project=piece", { port: cable.port }),
-    await stage.enter("?project=piece"),
-  ];
-  for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  const [far, near] = [await stage.enter("piece", { port: cable.port }), await stage.enter("piece")];
   const room = listenTo(stage, "piece");
 
   await far.click("#toggle-button");
@@ -60,8 +56,7 @@ test("a score that turns round rests once, also where somebody reloads as it pla
     { "score.svg": drawing(6000, 100, cues) },
     { duration_minutes: 1 },
   );
-  const pages = [await stage.enter("?project=round"), await stage.enter("?project=round")] as const;
-  for (const page of pages) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  const pages = [await stage.enter("round"), await stage.enter("round")] as const;
   const room = listenTo(stage, "round");
   await pages[0].click("#toggle-button");
   await pages[1].waitForFunction("speedMultiplier < 0");
@@ -84,9 +79,8 @@ test.each([
     const score = drawing(6000, 100, `${cues}${mark(2000, "B")}${mark(4000, "C")}`);
     await writeProject(stage.projectsDir, project, { "score.svg": score }, { duration_minutes: 1 });
     const cable = await stage.layCable();
-    const far = await stage.enter(`?project=${project}`, { port: cable.port });
-    const near = await stage.enter(`?project=${project}`);
-    for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+    const far = await stage.enter(project, { port: cable.port });
+    const near = await stage.enter(project);
     const room = listenTo(stage, project);
     await near.click("#toggle-button");
     await near.waitForFunction("playheadX > 250");
@@ -108,8 +102,7 @@ test("a score that leads elsewhere to wait there stands on every screen until so
     { "score.svg": drawing(6000, 100, marks + cue) },
     { duration_minutes: 1 },
   );
-  const pages = [await stage.enter("?project=wait"), await stage.enter("?project=wait")] as const;
-  for (const page of pages) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  const pages = [await stage.enter("wait"), await stage.enter("wait")] as const;
   await pages[0].click("#toggle-button");
   for (const page of pages) await page.waitForFunction("playheadX > 900");
   // The room has spoken several times by then.

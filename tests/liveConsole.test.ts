@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, isReady, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeAll(async () => {
@@ -16,9 +16,9 @@ afterAll(async () => {
 const log = (page: Page) => page.locator("#livecode-panel .livecode-output");
 
 async function open(name: string, path: string, port?: number): Promise<Page> {
-  const page = await stage.enter(`?project=Tide&role=${name}${path}`, port ? { port } : {});
+  const page = await stage.open(`?project=Tide&role=${name}${path}`, port ? { port } : {});
   if (path === "") {
-    await page.waitForFunction("window._projectLoaded");
+    await isReady(page);
     await page.keyboard.press("l");
   }
   await page.locator("#livecode-panel textarea:focus").waitFor();

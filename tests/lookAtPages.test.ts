@@ -15,11 +15,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=piece");
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (): Promise<Page> => stage.enter("piece");
 
 const onPage = () => Promise.all(pages.map((page) => page.isVisible("#singlePage-container")));
 const playing = () =>

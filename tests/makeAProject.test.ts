@@ -2,7 +2,7 @@ import { cp, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, isReady, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -12,7 +12,6 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 const projectOf = (page: Page) => new URL(page.url()).searchParams.get("project");
-const ready = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
 
 async function chooseInMenu(page: Page, menu: string, entry: string): Promise<void> {
   await page.click("#hamburger-dropdown > button");
@@ -22,19 +21,19 @@ async function chooseInMenu(page: Page, menu: string, entry: string): Promise<vo
 const chooseInFileMenu = (page: Page, entry: string) => chooseInMenu(page, "File", entry);
 
 test("a first visit plays a piece with one click", async () => {
-  const page = await stage.enter("", { width: 390, height: 844 });
+  const page = await stage.open("", { width: 390, height: 844 });
   await page.click(".splash-project");
-  await ready(page);
+  await isReady(page);
   expect(projectOf(page)).toBe("demo-first-steps");
   expect(await page.isVisible("#toggle-button")).toBe(true);
 });
 
 test("a performer who waits at the start screen is offered what the others open", async () => {
-  const waiting = await stage.enter("");
+  const waiting = await stage.open("");
   await waiting.waitForSelector(".splash-project");
-  const composer = await stage.enter("?project=demo-motion");
+  const composer = await stage.open("?project=demo-motion");
   await waiting.click(".splash-project:has-text('Open in the room')");
-  await ready(waiting);
+  await isReady(waiting);
   expect(projectOf(waiting)).toBe(projectOf(composer));
 });
 
@@ -51,8 +50,8 @@ test("a performer finds the next piece while the last one shows films and words,
     { duration_minutes: 1 },
   );
   await cp("client/cues/video/twoSeconds.webm", join(stage.projectsDir, "tide/video/sea.webm"));
-  const page = await stage.enter("?project=tide", { width: 390, height: 844 });
-  await ready(page);
+  const page = await stage.open("?project=tide", { width: 390, height: 844 });
+  await isReady(page);
   await chooseInMenu(page, "Tools", "Fader positions");
   await page.click("#toggle-button");
   await page.waitForSelector(".cue-video");
@@ -63,7 +62,7 @@ test("a performer finds the next piece while the last one shows films and words,
 });
 
 test("an address that leads nowhere says so and offers other pieces", async () => {
-  const page = await stage.enter("?project=gone");
+  const page = await stage.open("?project=gone");
   await page.waitForSelector("text=There is no “gone” on this server");
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
   await page.click(".splash-project");
@@ -72,7 +71,7 @@ test("an address that leads nowhere says so and offers other pieces", async () =
 
 test("a composer makes a project, keeps a version and goes back to it", async () => {
   const name = "Nächte & (Tage)";
-  const page = await stage.enter("");
+  const page = await stage.open("");
   await page.click("#new-project-btn");
   await page.keyboard.type(name);
   await page.keyboard.press("Enter");
@@ -97,7 +96,7 @@ test("a composer makes a project, keeps a version and goes back to it", async ()
 });
 
 test("a drawing from another folder becomes a project, and its composer reads where to draw on", async () => {
-  const page = await stage.enter("");
+  const page = await stage.open("");
   await page.click("#import-project-btn");
   const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click("text=Choose files…")]);
   const score = drawing(1000, 100, "");
@@ -116,7 +115,7 @@ test("a composer reads which picture is missing, puts it into its folder and see
     `<rect data-velmora="image(src:moon.svg)" x="300" width="50" height="50"/>`,
   );
   await writeProject(stage.projectsDir, "Night", { "score.svg": score });
-  const page = await stage.enter("?project=Night");
+  const page = await stage.open("?project=Night");
   await page.waitForSelector("text=“moon.svg” is not in the folder images");
   const picture = page.locator(".velmora-image > image");
   expect(await picture.isVisible()).toBe(false);
@@ -129,6 +128,6 @@ test("a folder with nothing but a page is a piece", async () => {
   await writeProject(stage.projectsDir, "Quay", {
     "pages/desk.svg": drawing(100, 100, `<circle id="lamp" r="9"/>`),
   });
-  const page = await stage.enter("?project=Quay");
+  const page = await stage.open("?project=Quay");
   await page.waitForSelector("#lamp");
 });

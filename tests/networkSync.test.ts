@@ -10,7 +10,7 @@ afterAll(async () => {
 test("who has left the room stays outside after a reload, plays alone, and comes back", async () => {
   const score = drawing(1000, 200, `<rect x="10" y="10" width="980" height="180"/>`);
   await writeProject(stage.projectsDir, "alone", { "score.svg": score });
-  const [performer, room] = [await stage.enter("?project=alone"), await stage.enter("?project=alone")];
+  const [performer, room] = [await stage.open("?project=alone"), await stage.open("?project=alone")];
   const isPlaying = (page: typeof room) => page.evaluate("isPlaying");
   const leave = performer.locator("#ws-toggle-button");
   await performer.waitForFunction("socket?.readyState === 1");
@@ -48,10 +48,8 @@ test.for(["isolated", "outside the group", "without a network"])(
     // So slow that a busy machine can stop the others before their first rest.
     await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 4 });
     const cable = await stage.layCable();
-    const other = await stage.enter("?project=met");
-    const performer = await stage.enter("?project=met", { port: cable.port });
-    for (const page of [other, performer])
-      await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+    const other = await stage.enter("met");
+    const performer = await stage.enter("met", { port: cable.port });
     await performer.keyboard.press(" ");
     await other.waitForFunction("isPlaying && playheadX > 50");
     if (how === "isolated") await performer.evaluate("isolateTransport()");
@@ -67,10 +65,9 @@ test.for(["isolated", "outside the group", "without a network"])(
 );
 
 test("a stray key on the start screen does not stop the others", async () => {
-  const performer = await stage.enter("?project=alone");
-  await performer.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  const performer = await stage.enter("alone");
   await performer.evaluate("startPlayback()");
-  const visitor = await stage.enter("");
+  const visitor = await stage.open("");
   await visitor.waitForFunction("socket?.readyState === 1 && isPlaying");
   await visitor.keyboard.press(" ");
   await visitor.keyboard.press("ArrowLeft");
@@ -79,7 +76,7 @@ test("a stray key on the start screen does not stop the others", async () => {
 
 test("a performer soon sees that the line is gone, and that it is back, and nothing of a hiccup", async () => {
   const cable = await stage.layCable();
-  const page = await stage.enter("?project=alone", { port: cable.port });
+  const page = await stage.open("?project=alone", { port: cable.port });
   await page.waitForFunction("socket?.readyState === 1 && document.querySelector('#score')");
   const sign = page.locator("#line-sign");
   const news = await page.evaluateHandle(() => {

@@ -17,11 +17,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(project = "hall", port?: number): Promise<Page> {
-  const page = await stage.enter(`?project=${project}`, port ? { port } : {});
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (project = "hall", port?: number): Promise<Page> => stage.enter(project, port ? { port } : {});
 
 /** Writes a note as a performer does: with a double click in the edit mode. */
 async function write(page: Page, text: string, y: number, scope = "shared"): Promise<void> {

@@ -10,7 +10,7 @@ const SAFARI_15 = `window.RegExp = () => { throw new SyntaxError("Invalid regula
 
 test("the score plays in the oldest browsers, and one that is older still says so", async () => {
   const stage = await openStage();
-  const page = await stage.enter("?project=demo-pulse");
+  const page = await stage.open("?project=demo-pulse");
   await page.addInitScript(CHROME_109 + SAFARI_16_4);
   const failures: Error[] = [];
   page.on("pageerror", (error) => failures.push(error));

@@ -38,7 +38,7 @@ beforeEach(async () => {
   });
   const items = [stroke("one", 100), stroke("two", 200), note];
   await writeFile(join(stage.projectsDir, "hall/annotations.json"), JSON.stringify({ items }));
-  const enter = (options: object) => stage.enter("?project=hall", options);
+  const enter = (options: object) => stage.open("?project=hall", options);
   [tablet, laptop] = await Promise.all([enter({ width: 820, height: 1180, isPhone: true }), enter({})]);
   for (const page of [tablet, laptop]) await page.waitForSelector(".vlm-anno-label");
 });

@@ -19,8 +19,7 @@ test("a controller that repeats what it hears falls silent, and no number from o
        <rect data-velmora="oscOut(addr:/desk/level, v:follow(desk.level))" x="20" y="200" width="9" height="9"/>`,
     ),
   });
-  const pages = [await stage.enter("?project=desk"), await stage.enter("?project=desk")];
-  for (const page of pages) await page.waitForFunction("window._projectLoaded");
+  const pages = [await stage.enter("desk"), await stage.enter("desk")];
   const controller = createSocket("udp4");
   const say = (address: string, value: number) =>
     controller.send(toBuffer({ address, args: [{ type: "float", value }] }), stage.oscIn, "127.0.0.1");
@@ -54,14 +53,13 @@ test("who comes late or reloads sees where the knobs stand", async () => {
   const widthOn = (page: Page) =>
     page.evaluate(() => document.querySelector("#sail")!.getBoundingClientRect().width);
   const controller = createSocket("udp4");
-  const first = await stage.enter("?project=desk");
-  await first.waitForFunction("window._projectLoaded");
+  const first = await stage.enter("desk");
   const before = await widthOn(first);
   controller.send(toBuffer({ address: "/knob/1", args: [1] }), stage.oscIn, "127.0.0.1");
   await expect.poll(() => widthOn(first)).toBeGreaterThan(before * 2.5);
   const wide = await widthOn(first);
 
-  const late = await stage.enter("?project=desk");
+  const late = await stage.open("?project=desk");
   await first.reload();
   for (const page of [late, first]) await expect.poll(() => widthOn(page)).toBeCloseTo(wide, 0);
   controller.close();
@@ -75,8 +73,7 @@ test("a shape sounds as high outside from a phone held upright as from a laptop"
     const stage = await openStage();
     const score = { "score.svg": drawing(2000, 400, bead) };
     await writeProject(stage.projectsDir, "string", score, { duration_minutes: 0.1 });
-    const page = await stage.enter("?project=string", device);
-    await page.waitForFunction("window._projectLoaded");
+    const page = await stage.enter("string", device);
     await page.click("#toggle-button");
     await expect.poll(() => stage.heard.length).toBeGreaterThan(0);
     heights.push(Number(stage.heard[0]!.args[1]));

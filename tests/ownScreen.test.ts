@@ -19,11 +19,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=piece", { width: 390, height: 844, isPhone: true });
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (): Promise<Page> => stage.enter("piece", { width: 390, height: 844, isPhone: true });
 
 const places = () =>
   Promise.all(pages.map((page) => page.evaluate<number>(() => Reflect.get(globalThis, "playheadX"))));

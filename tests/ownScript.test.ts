@@ -15,7 +15,7 @@ const LIBRARY = "**/lib/confetti.min.js";
 /** The page of the demo, once its own script has come. `prepare` is called before the page is opened. */
 async function enter(prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
   // Wide enough to show the sun.
-  const page = await stage.enter("", { width: 2200 });
+  const page = await stage.open("", { width: 2200 });
   await prepare?.(page);
   await page.goto(`${stage.address}${DEMO}`);
   await page.waitForFunction("_projectLoaded && velmoraExtensions.get('confetti.onClick')");
@@ -70,7 +70,7 @@ test("each burst has one of four sets of colours, from a library that is there a
 });
 
 test("what a script imports before the page's program has begun belongs to the page as well", async () => {
-  const page = await stage.enter("about.txt");
+  const page = await stage.open("about.txt");
   const early = `<script type="module">import * as bus from "/client/paramBus.js"; globalThis.early = bus.velmoraParamBus</script>`;
   await page.route(stage.address, async (route) => {
     const response = await route.fetch();
@@ -83,7 +83,7 @@ test("what a script imports before the page's program has begun belongs to the p
 });
 
 test("after an update of the server, no script starts the new program in an open page", async () => {
-  const page = await stage.enter("");
+  const page = await stage.open("");
   await page.waitForFunction("globalThis.startPlayback");
   const outcome = await page.evaluate(`(async () => {
     const running = startPlayback;

@@ -7,7 +7,7 @@ afterAll(closeBrowser);
 type Entering = Parameters<Awaited<ReturnType<typeof openStage>>["enter"]>[1];
 
 async function enterPads(stage: Awaited<ReturnType<typeof openStage>>, options?: Entering): Promise<Page> {
-  const page = await stage.enter("?project=pads", options);
+  const page = await stage.open("?project=pads", options);
   await page.waitForSelector(".controlxy-handle");
   await page.waitForFunction(() => document.elementFromPoint(600, 300)?.closest("#scoreContainer"));
   return page;

@@ -27,9 +27,8 @@ afterAll(async () => {
 const windOn = (page: Page) => page.evaluate("_controlXYPads.wind?.captureState()['wind-point']");
 
 test("a window of pads has those of the score and of its pages, and moves everybody's", async () => {
-  const ada = await stage.enter("?project=Tide");
-  await ada.waitForFunction("window._projectLoaded");
-  const pads = await stage.enter("?project=Tide&view=controlxy");
+  const ada = await stage.enter("Tide");
+  const pads = await stage.open("?project=Tide&view=controlxy");
   await expect.poll(() => pads.evaluate("Object.keys(_controlXYPads)")).toEqual(["wind", "tide"]);
   const { x, y, width, height } = (await pads.locator("#wind-point").boundingBox())!;
   await pads.mouse.move(x + width / 2, y + height / 2);
@@ -40,7 +39,7 @@ test("a window of pads has those of the score and of its pages, and moves everyb
 });
 
 test("a wide pad stands upright on an upright tablet, also once that is turned, with its handle in shape", async () => {
-  const page = await stage.enter("?project=Sky&view=controlxy", { width: 1180, height: 820 });
+  const page = await stage.open("?project=Sky&view=controlxy", { width: 1180, height: 820 });
   await page.waitForSelector("#kite");
   await page.setViewportSize({ width: 820, height: 1180 });
   const box = async (id: string) => (await page.locator(id).boundingBox())!;
@@ -57,7 +56,7 @@ test("a wide pad stands upright on an upright tablet, also once that is turned, 
 });
 
 test("a phone that has no room for all pads scrolls from one to the next", async () => {
-  const phone = await stage.enter("?project=Orchestra&view=controlxy", {
+  const phone = await stage.open("?project=Orchestra&view=controlxy", {
     width: 390,
     height: 844,
     isPhone: true,

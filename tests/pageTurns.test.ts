@@ -29,7 +29,6 @@ interface ScreenNotes {
 
 /** Notes each page as it comes on screen. */
 async function watchScreen(page: Page): Promise<() => Promise<ScreenNotes>> {
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
   await page.evaluate(() => {
     const shown: [number, string][] = [];
     Object.assign(globalThis, { shown });
@@ -48,7 +47,7 @@ async function watchScreen(page: Page): Promise<() => Promise<ScreenNotes>> {
 }
 
 test("ten devices turn a hundred pages at the same instants, with the same choices", async () => {
-  const screens = await Promise.all([1, 2].map(() => stage.enter("?project=turns")));
+  const screens = await Promise.all([1, 2].map(() => stage.enter("turns")));
   const notes = await Promise.all(screens.map(watchScreen));
   const port = Number(new URL(stage.address).port);
   const unevenDelay = () => 5 + Math.random() * 75;

@@ -28,9 +28,8 @@ const TIDE = drawing(
 );
 
 async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=wind");
+  const page = await stage.enter("wind");
   await page.waitForSelector(".launcher-toggle");
-  await page.waitForFunction("window._projectLoaded");
   return page;
 }
 

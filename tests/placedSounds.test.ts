@@ -36,8 +36,7 @@ const list = (item: object) =>
   });
 
 async function enter(options = {}): Promise<Page> {
-  const page = await stage.enter("?project=hall", options);
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const page = await stage.enter("hall", options);
   await page.evaluate(() => {
     const begun: string[] = [];
     Object.assign(globalThis, { begun });

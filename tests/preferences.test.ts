@@ -17,10 +17,8 @@ const stored = async () => JSON.parse(await readFile(fileOf(), "utf8"));
 const value = (page: Page, name: string) => page.evaluate((key) => Reflect.get(window, key), name);
 
 async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=ticking");
-  await page.waitForFunction(
-    "_projectLoaded && socket?.readyState === 1 && document.querySelector('#score')",
-  );
+  const page = await stage.enter("ticking");
+  await page.waitForSelector("#score", { state: "attached" });
   return page;
 }
 
@@ -118,7 +116,7 @@ test("settings that cannot be read are not written over, and the performer is to
 
 test("the playhead lies across a score that runs down the window, as thick as the project says", async () => {
   await writeProject(stage.projectsDir, "tall", { "score.svg": drawing(210, 297, "") }, { playheadWidth: 6 });
-  const page = await stage.enter("?project=tall", { width: 800, height: 600 });
+  const page = await stage.open("?project=tall", { width: 800, height: 600 });
   await expect.poll(() => page.locator("#playhead").boundingBox()).toMatchObject({ width: 800, height: 6 });
 });
 

@@ -65,11 +65,7 @@ async function record(page: Page, name: string, inputs: readonly number[]): Prom
   expect(await page.isVisible(".take-preview")).toBe(true);
 }
 
-async function enter(options = {}): Promise<Page> {
-  const page = await stage.enter("?project=hall", options);
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (options = {}): Promise<Page> => stage.enter("hall", options);
 
 /** The level of each channel in dB, and the length in seconds. */
 async function hear(file: string) {
@@ -134,8 +130,7 @@ test("a take goes on while somebody saves another drawing, also where that takes
     "audio/takes/readme.txt": "",
     ...script,
   });
-  const page = await stage.enter("?project=studio");
-  await page.waitForFunction("_projectLoaded");
+  const page = await stage.enter("studio");
   await page.click("#record-button");
   await page.fill('[placeholder="recording name"]', "Long");
   await page.click(".record-button");

@@ -22,11 +22,7 @@ function score(width: number, { unit = 1, left = 0 } = {}): string {
 
 const save = (text: string) => writeFile(join(stage.projectsDir, "piece/score.svg"), text);
 
-const enter = async () => {
-  const page = await stage.enter("?project=piece");
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-};
+const enter = () => stage.enter("piece");
 
 /** Where the playhead line stands among the shapes, in units of the first drawing. */
 const shapeAtPlayhead = (page: Page) =>

@@ -28,8 +28,7 @@ async function enterRich(): Promise<Page> {
   const score = drawing(4000, 200, RICH).replace("<svg", '<svg style="background:#dfe"');
   const files = { "score.svg": score, "photo.svg": photo };
   await writeProject(stage.projectsDir, "rich", files);
-  const page = await stage.enter("?project=rich");
-  await page.waitForFunction("_projectLoaded");
+  const page = await stage.enter("rich");
   return page;
 }
 

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, isReady, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -14,13 +14,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(port?: number): Promise<Page> {
-  const page = await stage.enter("?project=book", port ? { port } : {});
-  await isOpen(page);
-  return page;
-}
-
-const isOpen = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+const enter = (port?: number): Promise<Page> => stage.enter("book", { port });
 const hasLostRoom = (page: Page) =>
   page.waitForFunction(() => Reflect.get(globalThis, "socket")?.readyState !== WebSocket.OPEN);
 const open = (page: Page, cue: string) =>
@@ -81,7 +75,7 @@ test("a screen that is reloaded or away as the room leaves its pages is back at 
   const reloading = laptop.reload();
   await phone.evaluate(() => Reflect.get(globalThis, "returnToScrollingScore")());
   await reloading;
-  await isOpen(laptop);
+  await isReady(laptop);
   await hasLostRoom(tablet);
   cable.mend();
   await expectSame([phone, laptop, tablet], /^score/);

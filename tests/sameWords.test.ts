@@ -40,11 +40,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(): Promise<Page> {
-  const page = await stage.enter("?project=words");
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (): Promise<Page> => stage.enter("words");
 
 /** The newest text on each screen. */
 const look = (pages: readonly Page[]) =>

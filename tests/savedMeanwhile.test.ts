@@ -16,7 +16,7 @@ const BEFORE = drawing(4000, 200, `<rect id="before" width="40" height="40"/>`);
 const AFTER = drawing(4001, 200, `<rect id="after" width="40" height="40"/>`);
 
 const enter = async () => {
-  const page = await stage.enter("?project=piece");
+  const page = await stage.open("?project=piece");
   await page.waitForSelector("#score #before", { state: "attached" });
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
   return page;
@@ -65,7 +65,7 @@ test("a drawing saved while it plays comes to every screen, once it is whole", a
 test("a screen whose line has lost its packets for a while shows what was saved meanwhile", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE });
   const cable = await stage.layCable();
-  const page = await stage.enter("?project=piece", { port: cable.port });
+  const page = await stage.open("?project=piece", { port: cable.port });
   await page.waitForSelector("#score #before", { state: "attached" });
   // Just as it asks whether there is anything new.
   await page.waitForRequest((request) => request.method() === "HEAD" && /score\.svg/.test(request.url()));
@@ -216,7 +216,7 @@ test("the playhead stays at its music as the page grows before it, also where al
       [1, 2, 3].map((bar) => `<path id="bar${bar}" d="M${way + 500 * bar} 9v9"/>`).join(""),
     );
   await writeProject(stage.projectsDir, "piece", { "score.svg": bars(0, 4000) });
-  const page = await stage.enter("?project=piece");
+  const page = await stage.open("?project=piece");
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
   await page.keyboard.press("ArrowRight");
   await expect.poll(() => place(page)).toBeGreaterThan(1);
@@ -232,7 +232,7 @@ test("a score without a size of its own is as long as its music, also once more 
   const bars = (...starts: readonly number[]) =>
     `<svg xmlns="http://www.w3.org/2000/svg">${starts.map((x) => `<rect x="${x}" width="100" height="99"/>`).join("")}</svg>`;
   await writeProject(stage.projectsDir, "piece", { "score.svg": bars(0, 900) });
-  const page = await stage.enter("?project=piece");
+  const page = await stage.open("?project=piece");
   await page.waitForSelector("#score[viewBox='0 0 1000 99']", { state: "attached" });
   await writeFile(join(stage.projectsDir, "piece/score.svg"), bars(0, 900, 1900));
   await page.waitForSelector("#score[viewBox='0 0 2000 99']", { state: "attached" });

@@ -15,12 +15,12 @@ test.each([
   [667, 375],
 ])("a phone of %i × %i px brings every button within a finger's reach", async (width, height) => {
   const phone = { width, height, isPhone: true };
-  const start = await stage.enter("", phone);
+  const start = await stage.open("", phone);
   await start.waitForSelector("#splash h1");
   const title = await start.locator("#splash h1").boundingBox();
   expect(title!.y).toBeGreaterThan(40);
 
-  const page = await stage.enter("?project=ticking", phone);
+  const page = await stage.open("?project=ticking", phone);
   await page.waitForFunction(() => document.elementFromPoint(100, 150)?.closest("#scoreContainer"));
   // The buttons of modules come one after the other, as the modules do.
   await page.evaluate(async () => {
@@ -35,7 +35,7 @@ test.each([
 });
 
 test("a window of the transport is dark on a device that shows its scores in the dark", async () => {
-  const page = await stage.enter("?view=transport");
+  const page = await stage.open("?view=transport");
   await page.evaluate(() => localStorage.setItem("velmora-dark-mode", "true"));
   await page.reload();
   await page.waitForSelector("#toggle-button");

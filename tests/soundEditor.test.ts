@@ -2,7 +2,7 @@ import { cp } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, isReady, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 
@@ -21,10 +21,10 @@ afterAll(closeBrowser);
 
 /** A page of somebody with a name, with an ear at what goes to the loudspeakers. */
 async function enter(name: string, options = {}): Promise<Page> {
-  const page = await stage.enter("", options);
+  const page = await stage.open("", options);
   await page.evaluate((mine) => localStorage.setItem("clientName", mine), name);
   await page.goto(`${stage.address}?project=hall`);
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  await isReady(page);
   await page.waitForFunction(() => !document.elementFromPoint(300, 200)?.closest("#velmora-loader"));
   await page.evaluate(() => {
     const { output }: { output: AudioNode } = Reflect.get(globalThis, "_velmoraMasterVolChain");

@@ -35,7 +35,7 @@ test("the memory that a project's sounds take is free once another project is op
   }
   try {
     // All fields are on the screen at once.
-    const page = await stage.enter("?project=loud", { width: 2000 });
+    const page = await stage.open("?project=loud", { width: 2000 });
     await page.waitForFunction("_projectLoaded && cues.length === 4 && audioBufferCache.size === 3");
     await page.mouse.click(5, 5);
     for (const field of await page.locator(".velmora-waveform > rect").all()) await field.click();

@@ -18,12 +18,8 @@ const freeze = (page: Page, ms: number) =>
 
 test("outside software hears every note once while the pages that speak for all fail one by one", async () => {
   const cable = await stage.layCable();
-  const tablet = await stage.enter("?project=ticking", { port: cable.port });
-  await tablet.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  const [phone, laptop] = [await stage.enter("?project=ticking"), await stage.enter("?project=ticking")];
-  for (const page of [phone, laptop]) {
-    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  }
+  await stage.enter("ticking", { port: cable.port });
+  const [phone, laptop] = [await stage.enter("ticking"), await stage.enter("ticking")];
   const ticks = () => stage.heard.map(({ args }) => Number(args[1]));
   const hearMore = (count: number) => {
     const wanted = ticks().length + count;

@@ -17,16 +17,24 @@ export interface Stage {
   readonly oscIn: number;
   /** What outside software has received, in order. */
   readonly heard: readonly HeardOsc[];
-  /** A performer's page, on a device of its own. */
-  enter(
-    path: string,
-    options?: { width?: number; height?: number; port?: number; isPhone?: boolean; isElsewhere?: boolean },
-  ): Promise<Page>;
+  /** Opens an address of the server on a device of its own. */
+  open(path: string, device?: Device): Promise<Page>;
+  /** The same for a performer's page: until it shows the project, and can play it. */
+  enter(project: string, device?: Device): Promise<Page>;
   /** A way to the server that can be cut: what is on it then goes nowhere, and nobody is told. */
   layCable(): Promise<Cable>;
   /** Ends the server and starts one with no memory on the same port. */
   restartServer(pauseMs?: number): Promise<void>;
   close(): Promise<void>;
+}
+
+export interface Device {
+  readonly width?: number;
+  readonly height?: number;
+  /** That of a cable. */
+  readonly port?: number | undefined;
+  readonly isPhone?: boolean;
+  readonly isElsewhere?: boolean;
 }
 
 export interface Cable {
@@ -42,6 +50,10 @@ export interface HeardOsc {
   readonly args: readonly unknown[];
   readonly at: number;
 }
+
+/** To be awaited of a page that was opened otherwise than by `enter`, or reloaded. */
+export const isReady = (page: Page): Promise<unknown> =>
+  page.waitForFunction("window.socket?.readyState === 1 && window._projectLoaded");
 
 /** Presses Play or Pause later than at once after the others: whoever does it with them means the same. */
 export async function pressInTurn(press: () => Promise<unknown>): Promise<void> {
@@ -120,12 +132,12 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
   let server: RunningServer = await begin();
   const pages: Page[] = [];
   const closeCables: (() => void)[] = [];
-  return {
+  const stage: Stage = {
     address: `http://localhost:${port}/`,
     projectsDir,
     oscIn: port,
     heard,
-    async enter(
+    async open(
       path,
       { width = 1200, height = 700, port: door = port, isPhone = false, isElsewhere = false } = {},
     ) {
@@ -134,6 +146,11 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
       const page = await device.newPage();
       pages.push(page);
       await page.goto(`http://${isElsewhere ? HALL : "localhost"}:${door}/${path}`);
+      return page;
+    },
+    async enter(project, device) {
+      const page = await stage.open(`?project=${project}`, device);
+      await isReady(page);
       return page;
     },
     async layCable() {
@@ -154,6 +171,7 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
       await rm(projectsDir, { recursive: true, force: true });
     },
   };
+  return stage;
 }
 
 /** Once, after the last stage of a file. */

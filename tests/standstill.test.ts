@@ -33,8 +33,7 @@ test.each([
   const stage = await openStage();
   await writeTicking(stage.projectsDir, 120);
   const other = new WebSocket(`${stage.address.replace("http", "ws")}?opens=ticking`);
-  const page = await stage.enter("?project=ticking");
-  await page.waitForFunction("_projectLoaded");
+  const page = await stage.enter("ticking");
   await page.click("#toggle-button");
   const ticks = () => stage.heard.map(({ args }) => Number(args[1]));
   await vi.waitFor(() => expect(ticks()).toContain(3), { interval: 10 });
@@ -74,9 +73,8 @@ test.each([
   await writeProject(stage.projectsDir, "loop", drawings, { duration_minutes: seconds / 60 });
   const cable = await stage.layCable();
   const pages = await Promise.all(
-    Array.from({ length: screens }, () => stage.enter("?project=loop", { port: cable.port })),
+    Array.from({ length: screens }, () => stage.enter("loop", { port: cable.port })),
   );
-  for (const page of pages) await page.waitForFunction("_projectLoaded");
   await pages[0]!.click("#toggle-button");
   for (const page of pages) await page.waitForFunction("playheadX > 200");
   await interrupt(pages[0]!, 3500, cable);

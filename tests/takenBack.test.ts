@@ -12,7 +12,7 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 const enter = async () => {
-  const page = await stage.enter("?project=piece");
+  const page = await stage.open("?project=piece");
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
   return page;
 };

@@ -22,8 +22,8 @@ test("a tape is fetched as it plays, in step on all pages, and sounds on without
     await writeNumbered(join(stage.projectsDir, "taped/audio/tape.wav"), LENGTH);
     const cable = await stage.layCable();
     const pages = [
-      await stage.enter("?project=taped"),
-      await stage.enter("?project=taped", { port: cable.port }),
+      await stage.open("?project=taped"),
+      await stage.open("?project=taped", { port: cable.port }),
     ];
     const listeners: Listener[] = [];
     let fetched = 0;

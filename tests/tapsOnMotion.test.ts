@@ -14,7 +14,7 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 async function enter(width: number, height: number, isPhone: boolean): Promise<Page> {
-  const page = await stage.enter("?project=wheel", { width, height, isPhone });
+  const page = await stage.open("?project=wheel", { width, height, isPhone });
   await page.locator(".velmora-hit").waitFor();
   return page;
 }
@@ -101,7 +101,7 @@ test("a shape that turns takes its tone's waves along, and sweeps no line over t
   const tone = "synth(freq:440, dur:1, extent:200) rotate(uid:wheel, dur:20)";
   const shape = `<rect data-velmora="${tone}" x="100" y="80" width="60" height="60"/>`;
   await writeProject(stage.projectsDir, "tones", { "score.svg": drawing(4000, 200, shape) });
-  const page = await stage.enter("?project=tones");
+  const page = await stage.open("?project=tones");
   await page.waitForFunction(
     "window._projectLoaded && velmoraAnimRegistry.wheel.cfg._anim?.getPhase() > 0.03",
   );

@@ -143,8 +143,7 @@ function isWithTheRoom(): boolean {
 
 async function openDevice(stage: Stage): Promise<Device> {
   const cable = await stage.layCable();
-  const page = await stage.enter("?project=evening", { port: cable.port });
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const page = await stage.enter("evening", { port: cable.port });
   const inspector = await page.context().newCDPSession(page);
   await inspector.send("Debugger.enable");
   return { page, cable, inspector };

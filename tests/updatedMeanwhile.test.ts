@@ -5,8 +5,7 @@ afterAll(closeBrowser);
 
 test("a page that was open while the server was updated asks to be reloaded, and plays on until then", async () => {
   const stage = await openStage();
-  const page = await stage.enter("?project=demo-pulse");
-  await page.waitForFunction("window._projectLoaded");
+  const page = await stage.enter("demo-pulse");
   const notice = page.getByText("Velmora has been updated");
 
   await stage.restartServer(2500);

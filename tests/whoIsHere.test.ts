@@ -20,7 +20,7 @@ const listed = (page: Page) =>
   );
 
 test("performers tell each other apart, under a new name, after a reload and when one has gone", async () => {
-  const [ada, ben] = [await stage.enter("?project=ticking&role=Ada"), await stage.enter("?project=ticking")];
+  const [ada, ben] = [await stage.open("?project=ticking&role=Ada"), await stage.open("?project=ticking")];
   await expect
     .poll(() => listed(ada))
     .toEqual(["Ada #ff9999", expect.stringMatching(/^guest-.... #99c2ff$/)]);

@@ -61,8 +61,7 @@ test.for(["is gone", "falls silent"])(
   async (how) => {
     await writeTour();
     const cable = await stage.layCable();
-    const page = await stage.enter("?project=tour", { port: cable.port });
-    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+    const page = await stage.enter("tour", { port: cable.port });
     // The playhead would meet the film last.
     await page.waitForFunction(() =>
       (performance.getEntriesByType("resource") as PerformanceResourceTiming[]).some(
@@ -98,8 +97,7 @@ test.for(["is gone", "falls silent"])(
 
 test("a piece that did not open while the server was away can be chosen as soon as that is back", async () => {
   for (const piece of ["tide", "reef"]) await writeProject(stage.projectsDir, piece, { "score.svg": dot });
-  const page = await stage.enter("?project=tide");
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const page = await stage.enter("tide");
   const back = stage.restartServer(3000);
   await page.evaluate(() => void Reflect.get(globalThis, "openProjectByName")("reef"));
   await page.getByText("The server does not answer").waitFor();

@@ -20,11 +20,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(port?: number): Promise<Page> {
-  const page = await stage.enter("?project=water", port ? { port } : {});
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (port?: number): Promise<Page> => stage.enter("water", port ? { port } : {});
 
 test("objects on paths are in one place on all screens, whoever comes late", async () => {
   const pages = [await enter(), await enter()];

@@ -49,8 +49,8 @@ const isPlaying = (page: Page) => page.evaluate(() => Reflect.get(globalThis, "i
 const ready = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
 
 test("two screens of different size follow one transport, and each cue reaches outside software once", async () => {
-  const laptop = await stage.enter(DEMO, { width: 1440, height: 900 });
-  const phone = await stage.enter(DEMO, { width: 390, height: 844 });
+  const laptop = await stage.open(DEMO, { width: 1440, height: 900 });
+  const phone = await stage.open(DEMO, { width: 390, height: 844 });
   const both = [laptop, phone];
   await Promise.all(both.map(ready));
 
@@ -80,7 +80,7 @@ const ticks = () => stage.heard.map(({ args }) => args[1]);
 
 test("the room outlives its server and its leader: everybody is back in step, and no note comes twice", async () => {
   await writeTicking(stage.projectsDir, 40);
-  const pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=ticking")));
+  const pages = await Promise.all([1, 2, 3].map(() => stage.open("?project=ticking")));
   await Promise.all(pages.map(ready));
   await pages[0]!.click("#toggle-button");
   const began = performance.now();
@@ -105,8 +105,8 @@ test("the room outlives its server and its leader: everybody is back in step, an
 test("a page whose line goes dead plays on, and is back in step once it is whole", async () => {
   await writeTicking(stage.projectsDir, 60);
   const cable = await stage.layCable();
-  const laptop = await stage.enter("?project=ticking");
-  const tablet = await stage.enter("?project=ticking", { port: cable.port });
+  const laptop = await stage.open("?project=ticking");
+  const tablet = await stage.open("?project=ticking", { port: cable.port });
   const both = [laptop, tablet];
   await Promise.all(both.map(ready));
   await laptop.click("#toggle-button");
@@ -122,7 +122,7 @@ test("a page whose line goes dead plays on, and is back in step once it is whole
 
 test("a score that is opened after a concert stands at its start, even if its line comes late", async () => {
   await writeTicking(stage.projectsDir, 60);
-  const first = await stage.enter("?project=ticking");
+  const first = await stage.open("?project=ticking");
   await ready(first);
   await first.click("#toggle-button");
   await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(1));
@@ -130,7 +130,7 @@ test("a score that is opened after a concert stands at its start, even if its li
   // Until then, it may be back after a reload.
   await new Promise((resolve) => setTimeout(resolve, 10_500));
 
-  const next = await stage.enter("");
+  const next = await stage.open("");
   const heard = ticks().length;
   await next.route("**/config", async (route) => {
     await ready(next);
@@ -144,12 +144,12 @@ test("a score that is opened after a concert stands at its start, even if its li
 
 test("a score that runs from right to left begins at its right end, and a latecomer falls in", async () => {
   await writeTicking(stage.projectsDir, 60, { scrollDirection: "rtl" });
-  const first = await stage.enter("?project=ticking");
+  const first = await stage.open("?project=ticking");
   await ready(first);
   await vi.waitFor(async () => expect(await scoreTimes([first])).toEqual([0]));
   await first.click("#toggle-button");
   await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2));
-  const late = await stage.enter("?project=ticking", { width: 390, height: 844 });
+  const late = await stage.open("?project=ticking", { width: 390, height: 844 });
   await ready(late);
   expect(await expectInStep([first, late])).toBeGreaterThan(1000);
   // The highest note stands at the left end.
@@ -161,7 +161,7 @@ const BUTTONS = ["toggle", "rewind-to-zero", "rewind", "forward"].map((name) => 
 
 test("whatever three performers press at the same time, they end up together", async () => {
   await writeTicking(stage.projectsDir, 120);
-  const pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=ticking")));
+  const pages = await Promise.all([1, 2, 3].map(() => stage.open("?project=ticking")));
   await Promise.all(pages.map(ready));
   const controls = [...BUTTONS, "#increaseSpeed", "#decreaseSpeed"];
   for (let round = 0; round < 10; round++) {

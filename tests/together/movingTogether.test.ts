@@ -21,11 +21,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-async function enter(port?: number): Promise<Page> {
-  const page = await stage.enter("?project=wheels", port ? { port } : {});
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  return page;
-}
+const enter = (port?: number): Promise<Page> => stage.enter("wheels", port ? { port } : {});
 
 /** All show the same wheels turning, in the same places. */
 async function expectOneMovement(pages: readonly Page[], wheels: readonly string[]): Promise<void> {
@@ -52,7 +48,7 @@ const waitToLead = (page: Page) => vi.waitFor(async () => expect(await leads(pag
 test("three screens show one movement, whoever comes late, sleeps, leads or starts something", async () => {
   const playing = ["slow", "steps", "cued"];
   // A screen that only shows the list of projects has come first, and leads nobody for long.
-  const lobby = await stage.enter("");
+  const lobby = await stage.open("");
   await waitToLead(lobby);
   const cable = await stage.layCable();
   const first = await enter(cable.port);

@@ -59,7 +59,7 @@ async function choose(page: Page, name: string): Promise<void> {
 
 test("the next piece begins for those who have opened it while others play the last one, and the rest fall in", async () => {
   const enter = async () => {
-    const page = await stage.enter("?project=first");
+    const page = await stage.open("?project=first");
     await isOpen(page, "first");
     return page;
   };

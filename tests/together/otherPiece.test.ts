@@ -19,7 +19,7 @@ const isOpen = (page: Page, name: string) =>
   );
 
 async function enter(name: string): Promise<Page> {
-  const page = await stage.enter(`?project=${name}`);
+  const page = await stage.open(`?project=${name}`);
   await isOpen(page, name);
   return page;
 }
@@ -89,7 +89,7 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** A device on a slow network: its load, its line and each word of the room begin or come so many ms later. */
 async function enterSlowly(name: string, { loading = 0, connecting = 0, hearing = 0 }): Promise<Page> {
-  const page = await stage.enter("");
+  const page = await stage.open("");
   await page.routeWebSocket(/page=/, async (line) => {
     await wait(connecting);
     const room = line.connectToServer();

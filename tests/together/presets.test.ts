@@ -20,7 +20,7 @@ afterAll(closeBrowser);
 
 /** With all that the room tells it of presets. */
 async function enter(keepsPresets = true): Promise<{ page: Page; told: object[] }> {
-  const page = await stage.enter("");
+  const page = await stage.open("");
   if (!keepsPresets) await page.route(/api\/controlxy-presets\?/, (route) => route.abort());
   const told: object[] = [];
   page.on("websocket", (line) =>

@@ -32,7 +32,7 @@ test("every screen speeds up alike, and goes there and back equally often", asyn
   ];
   const score = { "score.svg": drawing(1500, 100, cues.join("")) };
   await writeProject(stage.projectsDir, "pace", score, { duration_minutes: 0.25 });
-  const pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=pace")));
+  const pages = await Promise.all([1, 2, 3].map(() => stage.open("?project=pace")));
   await Promise.all(pages.map(watchTravel));
 
   await pages[0]!.click("#toggle-button");
@@ -57,11 +57,7 @@ test("a tempo that performers set holds until they set it back, and beyond a tur
   const content = `${cue(300, "speed(2)")}${cue(900, "speed(-1, loop:2)")}<text id="rehearsal_B" x="1200" y="50">B</text>`;
   const score = { "score.svg": drawing(6000, 400, content) };
   await writeProject(stage.projectsDir, "tempo", score, { duration_minutes: 1 });
-  const enter = async (size?: { width: number; height: number }) => {
-    const page = await stage.enter("?project=tempo", size);
-    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-    return page;
-  };
+  const enter = (size?: { width: number; height: number }) => stage.enter("tempo", size);
   const pages = [await enter(), await enter(), await enter({ width: 390, height: 844 })];
   const speeds = () => Promise.all(pages.map((page) => get(page, "speedMultiplier")));
   const signs = () => Promise.all(pages.map((page) => page.locator("#held-tempo:visible").allInnerTexts()));
