@@ -1,6 +1,6 @@
 /** The server said no; the message is its own reason, fit to show, and can be empty. */
 export class Refusal extends Error {
-  /** Of the answer, where that matters. */
+  /** The HTTP status of the answer, where that matters. */
   readonly status: number | undefined;
 
   constructor(message: string, status?: number) {

@@ -53,7 +53,7 @@ function tickIf(isNeeded: boolean): void {
   }
 }
 
-/** Answers how to end it. */
+/** Starts the worker. Answers how to end it. */
 function startTicking(): () => void {
   try {
     const stopWorker = startWorker();

@@ -53,7 +53,7 @@ let running = false;
 let pending = 0;
 /** When the pending one was asked for, in ms of the page's clock. */
 let askedAt = 0;
-/** Runs out in place of the next frame, on a page that stands still. */
+/** Calls the next run of the slots in place of a frame, on a page that stands still. */
 let beat: ReturnType<typeof setTimeout> | undefined;
 let current: Promise<void> | null = null;
 let previous: number | null = null;
@@ -118,7 +118,7 @@ export function cancelPendingFrame(): void {
   beat = undefined;
 }
 
-/** For so many ms, the browser has not given the frame that it was asked for. */
+/** How long, in ms, the browser has owed the frame that it was asked for. */
 export const frameIsOwedFor = (): number => (pending ? performance.now() - askedAt : 0);
 
 /** Asks for the next animation frame, or the next beat; there is never more than one pending. */

@@ -7,8 +7,14 @@ import { makeContext } from "./context.ts";
  */
 export interface Happening {
   /**
-   * Who has begun it: a performer's hand here, the score, which does so on every page by itself, or the others, who know of
-   * it. Null for a script and for signals.
+   * Who has begun it. That says which other pages do the same:
+   *
+   * | `by`       | who                       | the other pages                                   |
+   * | ---------- | ------------------------- | ------------------------------------------------- |
+   * | `"hand"`   | a performer on this page  | do it once this page tells them                   |
+   * | `"score"`  | the playhead              | do it by themselves                               |
+   * | `"others"` | the others, as they told  | have done it                                      |
+   * | null       | a script, or a signal     | do it if the same happens there                   |
    */
   readonly by: "hand" | "score" | "others" | null;
   /** What has begun it on all screens; null for what this page alone has to do. */

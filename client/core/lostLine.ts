@@ -1,9 +1,12 @@
 import { makeListeners } from "./listeners.ts";
 import { wordsOfRoom } from "./room.ts";
 
-/** The room speaks as often. */
+/** How often is looked whether the room has spoken. It speaks as often. */
 const LOOK_MS = 250;
-/** So many looks in a row without a word are no hiccup any more. Looks are counted, and not time: a page that stalls hears nothing either. */
+/**
+ * After so many looks in a row without a word, the line counts as lost. Looks are counted, and not time: a page that stalls
+ * hears nothing either.
+ */
 const PATIENCE = 6;
 
 const changes = makeListeners<[isLost: boolean]>("[WS] A lost line was not shown:");
@@ -16,7 +19,7 @@ export const isLineLost = (): boolean => quietLooks >= PATIENCE;
 
 export const onLine = changes.add;
 
-/** Once, as the page joins the room. */
+/** To be called once, as the page joins the room. */
 export function watchLine(): void {
   setInterval(look, LOOK_MS);
 }

@@ -26,7 +26,7 @@ const OTHER_CLOCK_MS = 1000;
 /** Knows the server's clock to a few milliseconds, from pings, and through it the room's score time. */
 export function makeServerClock(now: () => number) {
   const moves = makeListeners<[ms: number]>("[clock] An instant was not moved:");
-  /** Of the present connection. */
+  /** The answered pings of the present connection. */
   let samples: readonly ClockSample[] = [];
   /** What the room's clock is ahead of this page's, as last known. */
   let offset: number | null = null;

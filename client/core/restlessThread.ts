@@ -3,9 +3,9 @@
  * and goes on while the page is busy: by it, a page knows one from the other.
  */
 const BEAT_MS = 250;
-/** A thread that is this late has slept. */
+/** How late, in ms, a thread is that has slept. */
 const SLEEP_MS = 1000;
-/** One that does not answer by then is of no use. */
+/** How long, in ms, its answer is waited for. */
 const PATIENCE_MS = 500;
 
 /** It answers how long it has been awake. */

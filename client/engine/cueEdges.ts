@@ -31,7 +31,7 @@ export function edgesOfSpan(place: WorldSpan, playheadX = transport.playheadX, c
   return { leading, trailing: atStart || atEnd ? -NEXT : trailing };
 }
 
-/** World units. */
+/** How far, in world units, lies ahead what is still to come at the playhead's very place. */
 const NEXT = 1e-6;
 
 /**

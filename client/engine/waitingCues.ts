@@ -34,13 +34,13 @@ export function hasNotBegun(cue: CueAst, element: Element | null): boolean {
   return delayedCues().some((known) => isOf(known, cue, element));
 }
 
-/** It was so on the others' screens, before this page came. */
+/** Notes that a cue was called off on the others' screens, before this page came. */
 export function noteCalledOff(cue: CueAst, element: Element | null): void {
   awaitCue(cue, { element });
   callOffCue(cue, element);
 }
 
-/** Lasts for as long as the cue is still to come. */
+/** Answers a scope that lasts for as long as the cue is still to come. */
 export function awaitCue(cue: CueAst, { element, missed = 0 }: Firing): Scope {
   const scope = pieceScope().child();
   const since = performance.now() - missed * 1000;

@@ -14,7 +14,7 @@ export function scopeOf(element: Element | null): Scope {
   if (known) return known;
   const scope = drawingScope()?.child() ?? makeScope();
   scopes.set(element, scope);
-  // First come, last gone: what a clean-up begins on the element ends at once, and nobody would end another scope.
+  // Ended last: what a clean-up begins on the element ends at once, and nobody would end another scope.
   scope.add(() => scopes.delete(element));
   return scope;
 }

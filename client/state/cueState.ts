@@ -17,7 +17,7 @@ export interface CueEntry {
   triggered: boolean;
 }
 
-/** One of a certain kind. */
+/** An entry whose cue is of a certain kind. */
 export type EntryOf<Type extends CueType> = CueEntry & { readonly ast: CueOf<Type> };
 
 export interface CueState {

@@ -20,10 +20,12 @@ export function followMusic(
   goAlong: (shift: MusicShift) => void,
 ): FollowedMusic {
   let music: MusicShift | undefined;
-  /** In each save of which this screen has heard; 0 for a server that has yet to look at the score. */
+  /**
+   * Where the music is in each save of which this screen has heard; 0 stands for a server that has yet to look at the score.
+   */
   const known = new Map<number, MusicShift>();
 
-  /** In a save, or in the one before it. */
+  /** Where the music is in a save, or in the last one before it. */
   function find(save = Number.POSITIVE_INFINITY): MusicShift | undefined {
     const saves = [...known.keys()];
     return known.get(save) ?? known.get(saves.findLast((each) => each <= save) ?? saves[0] ?? save);
