@@ -44,6 +44,16 @@ test("a pen that goes along a path leaves its ink where it has been", async () =
   expect(inked()![0]).toBeGreaterThan(180);
 });
 
+test("a line stays whole where another cue fires on its pen", async () => {
+  await openScore(`<path id="way" d="M100 20 H300"/>
+    <circle data-velmora="draw() o2p(path:way, dur:4, trig:auto) rotate(dur:2, trig:playhead)" cx="100" cy="20" r="4"/>`);
+  await pass(1);
+  play(90, 110);
+  await pass(1);
+  const lines = [...document.querySelectorAll(".velmora-draw path")].map((path) => path.getAttribute("d")!);
+  expect(lines.join("").match(/M/g)).toHaveLength(1);
+});
+
 test("ink that the playhead has begun goes when it is back before the pen", async () => {
   await openScore(ARM("draw(trig:playhead)"));
   await pass(1);

@@ -180,6 +180,8 @@ onRelocate(() => {
 onMoved(({ element, isSaved }) => {
   if (isSaved) liftWithin(element);
 });
-// Its path may have been drawn elsewhere.
-onRegistered(({ el }) => liftWithin(el));
+// Read anew, as its path may have been drawn elsewhere. What a cue fires on the way is no new place.
+onRegistered(({ el, cfg }) => {
+  if (!cfg.fromCueTrigger) liftWithin(el);
+});
 publish({ velmoraDraw: { resetAllDrawings } });
