@@ -139,3 +139,11 @@ test("the line is seen as long as its element is, also the one that a score file
     expect(seen).toEqual([0, 1, 0, 1]);
   }
 });
+
+test("the line that a score file holds comes with its layer, whoever shows that", async () => {
+  const markup = getDslExtentMarkup(await draw("synth(freq:440, extent:100)"))!;
+  const cue = `<rect id="bell" width="25" height="20" data-velmora="synth(freq:440, extent:100)"/>`;
+  await openScore(`<g id="later" style="display:none">${markup}${cue}</g>`);
+  document.getElementById("later")!.style.display = "";
+  expect(lines()[0]!.getBoundingClientRect().width).toBeGreaterThan(0);
+});

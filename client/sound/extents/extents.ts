@@ -7,6 +7,7 @@ import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import { isVoiceOf } from "../../engine/sounds.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { CUE_KINDS, type CueType } from "../../parser/kinds/cueKinds.ts";
+import { authoredParent } from "../../score/authoredParent.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { scopeOf } from "../../state/cueScope.ts";
@@ -45,7 +46,7 @@ interface FoundExtent {
   readonly place: LinePlace;
 }
 
-/** Null without an extent, and where nobody can tell, as behind the start screen. */
+/** Null without an extent, in a hidden layer, and where nobody can tell, as behind the start screen. */
 type LinePlace = ParentPlace | "hidden" | null;
 
 /** By element, between the start of a scan and its end. */
@@ -90,7 +91,10 @@ export function getDslExtentMarkup(element: Element): string | null {
 }
 
 function findPlace(element: Element): LinePlace {
-  return isRendered(element) ? placeInParent(element) : "hidden";
+  if (isRendered(element)) return placeInParent(element);
+  const parent = authoredParent(element);
+  // The line comes with its layer, also where that is shown by a script or a style for wide windows.
+  return parent && isRendered(parent) ? "hidden" : null;
 }
 
 function showLine(element: Element, place: LinePlace): void {
