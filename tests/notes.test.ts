@@ -73,7 +73,7 @@ async function compose(page: Page, way: number, length = 3000, saved = Date.now(
 
 test("a note that is being written goes along with the others as a composer moves all music, again and again within a second", async () => {
   const page = await enter();
-  const second = Math.floor(Date.now() / 1000);
+  const second = Math.floor(Date.now() / 1000) + 0.1;
   const xOf = (text: string) =>
     page.locator(".vlm-anno-pin", { hasText: text }).evaluate((pin) => pin.style.getPropertyValue("--x"));
   await compose(page, 0, 3000, second);

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { moveItem } from "./moveItem.ts";
-import { shiftOfMove } from "./musicShift.ts";
+import { bringToMusic, moveItem } from "./moveItem.ts";
+import { NO_SHIFT, shiftOfMove } from "./musicShift.ts";
 
 const move = { drawn: { x: 5, y: 0 }, world: { x: 10, y: 1 } };
 const at = (x: number, y: number) => ({ space: "score", x, y });
@@ -29,4 +29,14 @@ test("in a score that scrolls down, a marker goes down", () => {
     kind: "marker",
     placement: at(2, 0),
   });
+});
+
+test.each([
+  ["in the same save, however others have measured its shift", 5326, 1],
+  ["in that save on a drive that keeps its time to the second", 5000, 1],
+  ["in another save within the same second", 5327, 11],
+])("a note is brought to its music %s", (_, saved, x) => {
+  const here = { ...shiftOfMove(move, false), saved: 5326 };
+  const note = { kind: "text", placement: at(1, 0), music: { ...NO_SHIFT, saved } };
+  expect(bringToMusic(note, here)).toEqual({ kind: "text", placement: at(x, x === 1 ? 0 : 1) });
 });

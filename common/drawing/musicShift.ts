@@ -30,9 +30,15 @@ export const addShifts = (one: MusicShift, other: MusicShift): MusicShift => joi
  * in one place.
  */
 export function shiftBetween(before: MusicShift, now: MusicShift): MusicShift | null {
-  if (before.saved !== undefined && before.saved === now.saved) return null;
+  if (isSameSave(before.saved, now.saved)) return null;
   const shift = join(now, before, -1);
   return hasGone(shift) ? shift : null;
+}
+
+/** Some drives keep the time of a file to the second: the copy on another machine is still the same save. */
+function isSameSave(one = 0, other = -1): boolean {
+  const isInSeconds = one % 1000 === 0 || other % 1000 === 0;
+  return one === other || (isInSeconds && Math.floor(one / 1000) === Math.floor(other / 1000));
 }
 
 /** Steps of other sizes are rounded otherwise. */
