@@ -242,6 +242,19 @@ describe("a file that another program changed", () => {
     );
   });
 
+  test("leaves the later text of a note in the bin, also once somebody writes on", async () => {
+    const monday = shared("a", { updatedAt: 2 });
+    const today = shared("a", { updatedAt: 5 });
+    await post({ items: [today] });
+    writeOutside("annotations.json", list(monday));
+    expect(await held()).toEqual([monday]);
+    const onward = shared("a", { updatedAt: 6 });
+    await post({ items: [onward], removed: [] });
+    await contributions.close();
+    expect(itemsIn("annotations.json")).toEqual([onward]);
+    expect(itemsIn("annotations.deleted.json")).toEqual([today]);
+  });
+
   test("half written, it stays as it is, and memory too, until it is whole again", async () => {
     await post({ items: [shared("a")] });
     writeOutside("annotations.json", '{"items": [{"id"');

@@ -209,8 +209,9 @@ export class SharedList {
     const { items, deleted } = this.parts;
     const bring = () => storeItem(bringToMusic(JSON.parse(said.text.toString()), items.music(project)));
     const item = (said.mayBeLate && bring()) || said;
+    // Of a note that is there, the bin holds what an older file has dropped.
+    if (!items.entries(project).has(item.id)) deleted.delete(project, item.id);
     items.set(project, item.id, item);
-    deleted.delete(project, item.id);
     return item;
   }
 
