@@ -242,6 +242,24 @@ describe("a file that another program changed", () => {
     );
   });
 
+  test("brings what was deleted there, also on another evening, and keeps what it could not know", async () => {
+    const writeElsewhere = async (...ids: string[]) => {
+      const items = ids.map((id) => shared(id));
+      writeOutside("annotations.json", JSON.stringify({ savedAt: Date.now() + 1, items }));
+      return (await held()).map(({ id }: { id: string }) => id);
+    };
+    for (const id of ["a", "b", "c"]) await post({ items: [shared(id)], removed: [] });
+    expect(await writeElsewhere("a", "b", "there")).toEqual(["a", "b", "there", "c"]);
+    await vi.waitFor(() => expect(itemsIn("annotations.json")).toHaveLength(4));
+    expect(await writeElsewhere("a", "b", "there", "c", "more")).toHaveLength(5);
+    expect(await writeElsewhere("a", "there", "c", "more")).toEqual(["a", "there", "c", "more"]);
+    await post({ items: [shared("d")], removed: [] });
+    await contributions.close();
+    contributions = open();
+    await held();
+    expect(await writeElsewhere("there", "c")).toEqual(["there", "c"]);
+  });
+
   test("leaves the later text of a note in the bin, also once somebody writes on", async () => {
     const monday = shared("a", { updatedAt: 2 });
     const today = shared("a", { updatedAt: 5 });
