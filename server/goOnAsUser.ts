@@ -3,21 +3,26 @@ import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { handOver } from "../tools/handOver.mjs";
 import { appFolder } from "./appFolder.ts";
+import { isProjectFolder } from "./projects/isProjectFolder.ts";
+import { listFolder } from "./projects/listFolder.ts";
 
 /**
  * Some systems keep the user's home when an administrator starts the server. Its user could change nothing of what it
  * wrote there: so it goes on as that user, and gives back what earlier starts have left in the user's own folders, wherever
  * they lie. Where others have the program or the projects, it stays the administrator's.
  */
-export function goOnAsUser(folders: readonly string[]): void {
+export async function goOnAsUser(projectsDir: string, settingsDir: string): Promise<void> {
   if (process.getuid?.() !== 0) return;
   const home = homedir();
   const { uid, gid } = statSync(home, { throwIfNoEntry: false }) ?? { uid: 0, gid: 0 };
   if (uid === 0) return;
+  const folders = [projectsDir, settingsDir];
   for (const named of [...folders, join(home, ".npm")].filter(existsSync)) {
     // A link may lead into somebody else's folder, and the home holds much that the server has not written.
     const folder = realpathSync(named);
-    if (folder !== realpathSync(home) && userOf(folder) === uid) handOver(folder, { uid, gid });
+    if (folder === realpathSync(home) || userOf(folder) !== uid) continue;
+    if (named === projectsDir) await handOverProjects(folder, { uid, gid });
+    else handOver(folder, { uid, gid });
   }
   if (![appFolder, ...folders].every((folder) => ownerOf(folder) === uid)) return;
   try {
@@ -29,6 +34,13 @@ export function goOnAsUser(folders: readonly string[]): void {
   }
   process.setgid?.(gid);
   process.setuid?.(uid);
+}
+
+/** Any folder may have been chosen to keep the projects in, such as a whole disk, with an administrator's backups beside them. */
+async function handOverProjects(folder: string, owner: { uid: number; gid: number }): Promise<void> {
+  handOver(folder, owner, 0);
+  for (const name of (await listFolder(folder).catch(() => null))?.folders ?? [])
+    if (await isProjectFolder(join(folder, name))) handOver(join(folder, name), owner);
 }
 
 /** Of a folder that an administrator has made: whoever has the one around it. */

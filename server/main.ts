@@ -29,7 +29,7 @@ const server = await startServer({
   settingsFile,
   log,
   restart: canRestart ? restart : undefined,
-  listening: () => goOnAsUser([settings.projectsDir, dirname(settingsFile)]),
+  listening: () => goOnAsUser(settings.projectsDir, dirname(settingsFile)),
 }).catch(endWithoutServer);
 welcome(server);
 if (!globalThis.__velmoraShellRestart) tellUseless();

@@ -56,7 +56,7 @@ export interface ServerOptions extends Partial<Settings> {
   /** How this server is started again on request. */
   readonly restart?: () => void;
   /** It has its port, which may take an administrator, and has written nothing yet. */
-  readonly listening?: () => void;
+  readonly listening?: () => Promise<void>;
 }
 
 export interface RunningServer {
@@ -176,7 +176,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     changed: (project, path) => tellOf("audio_files", project, path),
   });
   await http.listen({ port: options.port, host: allInterfaces() });
-  options.listening?.();
+  await options.listening?.();
   const { port } = http.server.address() as AddressInfo;
   const room = await attachRoom(http.server, { ...options, contributions });
   const consoleAddress = await openHostDoor(hostDoor, port);

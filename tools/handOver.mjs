@@ -7,12 +7,15 @@ import { statSync } from "node:fs";
  *
  * @param {string} folder
  * @param {{ uid: number, gid: number }} owner
+ * @param {number} depth how many folders below it as well
  */
-export function handOver(folder, owner = statSync(folder)) {
+export function handOver(folder, owner = statSync(folder), depth = 1000) {
   const { uid, gid } = owner;
   if (process.getuid?.() !== 0 || uid === 0) return;
   const giving = ["-exec", "chown", "-h", `${uid}:${gid}`, "{}", "+"];
   const made = ["-user", "0", "(", "-type", "d", "-o", "-links", "1", ")"];
-  const { status, stderr } = spawnSync("find", [folder, ...made, ...giving], { encoding: "utf8" });
+  const { status, stderr } = spawnSync("find", [folder, "-maxdepth", `${depth}`, ...made, ...giving], {
+    encoding: "utf8",
+  });
   if (status !== 0) console.warn(`Some of ${folder} stays the administrator's. ${stderr ?? ""}`);
 }
