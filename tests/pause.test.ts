@@ -79,6 +79,19 @@ test.each([
   },
 );
 
+test("whoever practises alone from a rest on leads nobody from a page as that ends for them", async () => {
+  await openRest(12, { next: "nav(jump@B)" });
+  await playToTheRest();
+  const [alone, ...others] = pages as [Page, ...Page[]];
+  await alone.evaluate("isolateTransport()");
+  await others[0]!.click("#pause-countdown");
+  await Promise.all(others.map((page) => page.waitForFunction("isPlaying")));
+  await others[0]!.selectOption("#page-select", "calm");
+  await everyone((page) => page.waitForFunction("pageState.mode === 'page'"));
+  await alone.waitForFunction("pageState.mode === 'scroll' && isPlaying && playheadX > 3050");
+  expect(await get("pageState")).toMatchObject([{}, { current: "calm" }, { current: "calm" }]);
+});
+
 test("a pause that somebody asks for while the score stands does not start it", async () => {
   await openRest(1);
   await pages[1]!.evaluate(() => Reflect.get(globalThis, "handlePauseCue")({ dur: 0.1 }));

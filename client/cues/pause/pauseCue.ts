@@ -91,7 +91,8 @@ function countOn(): void {
   const left = endsAt - performance.now();
   if (!isLed()) {
     if (left <= 0) {
-      goOnAfterPause(goOn);
+      // Not by this performer's hand, which would lead the others from their pages as well.
+      during({ by: "score", event: cause }, () => goOnAfterPause(goOn));
       return;
     }
     if (isCounted) writeSeconds(String(Math.ceil(left / 1000)));
