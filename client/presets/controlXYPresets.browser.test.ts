@@ -78,7 +78,8 @@ test("what a hand takes stays with it, on whichever page, and the rest goes on",
   hear("hold_sync", { isHeld: true });
   padPresets.tweenTo({ grasped: { a: { x: 0, y: 0 }, b: { x: 0, y: 0 } } }, { dur: 0 });
   expect(both()).toEqual([0.5, 0]);
-  hear("hold_sync", { isHeld: false });
+  // Said by the clock of a server that has been started anew since.
+  hear("hold_sync", { isHeld: false, at: performance.now() + 60_000 });
   await pass(1);
   glide();
   await pass(2000);

@@ -20,6 +20,11 @@ const heldElsewhere = new Map<string, number>();
 /** When a hand last had it, by the room's clock. */
 const lastHeld = new Map<string, number>();
 
+/** A word by the clock of a server that has gone may lie in the future of the one that runs now. */
+function noteHand(key: string, at?: number | null): void {
+  lastHeld.set(key, Math.min(at ?? roomNow(), roomNow()));
+}
+
 const touches = makeListeners<[HandleName]>("[hands] A touch was not followed:");
 
 /** Called with each handle that a hand takes on this page. */
@@ -42,7 +47,7 @@ export function takeInHand(handle: HandleName): (() => void) | null {
       return;
     }
     heldHere.delete(key);
-    lastHeld.set(key, roomNow());
+    noteHand(key);
     say(false);
   };
 }
@@ -59,11 +64,11 @@ const isHeldElsewhere = (key: string) => (heldElsewhere.get(key) ?? 0) > perform
 onMessage("hold_sync", ({ isHeld, at, ...handle }) => {
   if (!isShared()) return;
   const key = handleKey(handle);
-  lastHeld.set(key, at ?? roomNow());
+  noteHand(key, at);
   if (isHeld) heldElsewhere.set(key, performance.now() + LAPSES_MS);
   else heldElsewhere.delete(key);
 });
-onHandPlace((place) => void lastHeld.set(handleKey(place), place.at ?? roomNow()));
+onHandPlace((place) => noteHand(handleKey(place), place.at));
 onRoomClockMoved((ms) => {
   for (const [key, at] of lastHeld) lastHeld.set(key, at + ms);
 });
