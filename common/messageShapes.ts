@@ -309,6 +309,8 @@ export const standing = open({
   shuffledSequence: v.nullish(v.array(number)),
   /** Its time is over, and it stays. */
   isOver: v.optional(flag),
+  /** When somebody said that it stands there, on the server's clock: it may have ended since. */
+  saidAt: v.optional(number),
   /** A touch has brought it, and not the playhead. */
   isByHand: v.optional(flag),
   /** Where the playhead was as it came, in world units. */
