@@ -34,7 +34,7 @@ async function notRunning(): Promise<() => Promise<{ close(): Promise<void> }>> 
   };
 }
 
-const soon = (test: () => void) => vi.waitFor(test);
+const soon = (test: () => void) => vi.waitFor(test, 5000);
 
 function desk({ answer = 0, tray = true } = {}) {
   const seen = {

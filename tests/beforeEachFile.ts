@@ -6,8 +6,7 @@ import { vi } from "vitest";
 const PATIENCE_MS = 20_000;
 
 const { waitFor } = vi;
-vi.waitFor = (callback, options) =>
-  waitFor(callback, typeof options === "number" ? options : { timeout: PATIENCE_MS, ...options });
+vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
 
 // The tests of one file have left there what their page had not said when it went.
 globalThis.localStorage?.clear();

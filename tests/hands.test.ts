@@ -61,7 +61,7 @@ test("a finger moves the score like paper, the room follows to where it ends, an
 
   await laptop.click("#toggle-button");
   const next = Math.floor(end / 100) + 1;
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(3));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(3), { timeout: 10_000 });
   expect(ticks().slice(0, 3)).toEqual([next, next + 1, next + 2]);
 });
 
@@ -70,7 +70,7 @@ test("a mouse takes a playing room back, and every note from there on is heard o
   await enter(390, 844);
   const laptop = await enter(1440, 900);
   await laptop.click("#toggle-button");
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(6));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(6), { timeout: 15_000 });
 
   await laptop.mouse.move(400, 450);
   await laptop.mouse.down();
@@ -80,7 +80,7 @@ test("a mouse takes a playing room back, and every note from there on is heard o
   await laptop.waitForTimeout(150);
   await laptop.mouse.up();
   const next = Math.floor(end / 100) + 1;
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(heard + 4));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(heard + 4), { timeout: 15_000 });
   expect(ticks().slice(heard, heard + 4)).toEqual([next, next + 1, next + 2, next + 3]);
 });
 
@@ -90,7 +90,7 @@ test("a key held down takes a playing room along, and none of the notes on the w
   await enter(390, 844);
   const laptop = await enter(1440, 900);
   await laptop.click("#toggle-button");
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2), { timeout: 15_000 });
 
   // A moment after the last step, the page plays on.
   await laptop.evaluate(() => {
@@ -108,7 +108,7 @@ test("a key held down takes a playing room along, and none of the notes on the w
   }
   await laptop.keyboard.up("ArrowRight");
   const next = Math.floor((await read(laptop, "takenTo")) / 100) + 1;
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(heard + 3));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(heard + 3), { timeout: 15_000 });
   expect(ticks().slice(heard, heard + 3)).toEqual([next, next + 1, next + 2]);
 });
 

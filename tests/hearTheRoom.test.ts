@@ -13,9 +13,9 @@ let folder: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "velmora-room-"));
   const microphone = join(folder, "claps.wav");
-  // One every two seconds, over and over: so each stands alone also where a busy machine tells of it late.
+  // One in each second, over and over.
   const claps = new Float32Array(RATE * 10).map((_, index) =>
-    index % (2 * RATE) < RATE / 5 ? 0.5 * Math.sin((2 * Math.PI * 300 * index) / RATE) : 0,
+    index % RATE < RATE / 5 ? 0.5 * Math.sin((2 * Math.PI * 300 * index) / RATE) : 0,
   );
   await writeFile(microphone, Buffer.from(await (await encodeWAV([claps], RATE)).arrayBuffer()));
   stage = await openStage({ microphone });
@@ -37,13 +37,16 @@ test("one microphone moves every screen, and outside software hears of each soun
   await stage.open("?project=hall");
   await stage.open("?project=hall");
   const widths: number[] = [];
-  await vi.waitFor(async () => {
-    widths.push(await tablet.locator("#ear").evaluate((ear) => ear.getBoundingClientRect().width));
-    expect(Math.max(...widths)).toBeGreaterThan(1.5 * Math.min(...widths));
-  });
+  await vi.waitFor(
+    async () => {
+      widths.push(await tablet.locator("#ear").evaluate((ear) => ear.getBoundingClientRect().width));
+      expect(Math.max(...widths)).toBeGreaterThan(1.5 * Math.min(...widths));
+    },
+    { timeout: 10_000 },
+  );
 
   const claps = () => stage.heard.filter(({ address }) => address === "/velmora/clap").map(({ at }) => at);
-  await vi.waitFor(() => expect(claps().length).toBeGreaterThan(4));
+  await vi.waitFor(() => expect(claps().length).toBeGreaterThan(4), { timeout: 10_000 });
   const apart = claps().map((at, index, all) => at - (all[index - 1] ?? at - 1000));
   expect(Math.min(...apart)).toBeGreaterThan(500);
 });

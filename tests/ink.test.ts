@@ -21,7 +21,7 @@ const ink = (page: Page) =>
   );
 
 const showsAsMany = (page: Page, count: number) =>
-  vi.waitFor(async () => expect(await ink(page)).toHaveLength(count));
+  vi.waitFor(async () => expect(await ink(page)).toHaveLength(count), { timeout: 15_000 });
 
 test("ink is on every screen, but for what its author keeps, whatever became of lines and pages", async () => {
   const stage = await openStage();

@@ -41,7 +41,7 @@ test("a line from a window without a score turns the wheel on all others, who se
   // For a while, nobody knows of the cut.
   cable.cut();
   await eve.keyboard.press("Control+Enter");
-  await expect.poll(() => eve.evaluate("socket?.readyState")).not.toBe(1);
+  await expect.poll(() => eve.evaluate("socket?.readyState"), { timeout: 15_000 }).not.toBe(1);
   await eve.keyboard.press("Control+Enter");
   await expect.poll(() => log(eve).textContent()).toContain("not sent");
   cable.mend();

@@ -46,7 +46,7 @@ test.for(["isolated", "outside the group", "without a network"])(
     ];
     const drawings = { "score.svg": drawing(6000, 100, cues.join("")), "pages/leaf.svg": drawing(9, 9, "") };
     // So slow that a busy machine can stop the others before their first rest.
-    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 4 });
+    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 2 });
     const cable = await stage.layCable();
     const other = await stage.enter("met");
     const performer = await stage.enter("met", { port: cable.port });

@@ -61,7 +61,8 @@ test("who comes late or reloads sees where the knobs stand", async () => {
 
   const late = await stage.open("?project=desk");
   await first.reload();
-  for (const page of [late, first]) await expect.poll(() => widthOn(page)).toBeCloseTo(wide, 0);
+  for (const page of [late, first])
+    await expect.poll(() => widthOn(page), { timeout: 10_000 }).toBeCloseTo(wide, 0);
   controller.close();
   await stage.close();
 });

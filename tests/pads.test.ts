@@ -53,7 +53,7 @@ async function flyTo(page: Page, x: number, y: number, pad = KITE): Promise<void
 }
 
 const isAt = (page: Page, x: number, y: number, pad = KITE) =>
-  vi.waitFor(async () => expect(await placeOn(page, pad)).toEqual([x, y]));
+  vi.waitFor(async () => expect(await placeOn(page, pad)).toEqual([x, y]), { timeout: 15_000 });
 
 test("a pad stands where it was moved on every screen, whatever became of lines and server meanwhile", async () => {
   const stage = await openStage();
@@ -84,8 +84,9 @@ test("a pad stands where it was moved on every screen, whatever became of lines 
   await isAt(laptop, 0.25, 0.75);
 
   await stage.restartServer();
-  await vi.waitFor(async () =>
-    expect(await laptop.evaluate(() => Reflect.get(globalThis, "socket")?.readyState)).toBe(1),
+  await vi.waitFor(
+    async () => expect(await laptop.evaluate(() => Reflect.get(globalThis, "socket")?.readyState)).toBe(1),
+    { timeout: 10_000 },
   );
   await new Promise((resolve) => setTimeout(resolve, 300));
   await isAt(await enter({ width: 1000 }), 0.25, 0.75);

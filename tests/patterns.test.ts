@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
@@ -108,10 +108,8 @@ test("a pattern ends on every screen where anybody goes back to the start, and a
   await pages[1]!.evaluate("rewindToStart()");
   await expect.poll(() => Promise.all(pages.map(status))).toEqual(["", ""]);
   pages.push(await enter());
-  await vi.waitFor(async () => {
-    const [first, ...others] = await Promise.all(pages.map((page) => placeOf(page, "kite")));
-    expect(others).toEqual([first, first]);
-  });
+  const [first, ...others] = await Promise.all(pages.map((page) => placeOf(page, "kite")));
+  expect(others).toEqual([first, first]);
 });
 
 test("who has gone apart from the others reads so until they come back, and finds everything where they have it", async () => {

@@ -35,7 +35,7 @@ async function expectSame(pages: readonly Page[], what = /./): Promise<void> {
       expect(first).toMatch(what);
       for (const other of others) expect(other).toBe(first);
     },
-    { interval: 50 },
+    { timeout: 15_000, interval: 50 },
   );
 }
 

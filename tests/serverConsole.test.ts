@@ -53,7 +53,7 @@ const address = () => `http://localhost:${server.port}/host`;
 const text = (selector: string) => page.locator(selector).textContent();
 const shown = (selector: string) => page.locator(selector).isVisible();
 
-const soon = <T>(read: () => T) => expect.poll(read);
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
 
 /** Answers a route in the server's place. */
 async function pretend(path: string, answer: unknown): Promise<void> {

@@ -66,7 +66,7 @@ test("the memory that a project's sounds take is free once another project is op
       });
     };
     expect(await page.evaluate("leftBehind.length")).toBeGreaterThan(10);
-    await expect.poll(left).toEqual([]);
+    await expect.poll(left, { timeout: 10_000 }).toEqual([]);
   } finally {
     await stage.close();
   }

@@ -23,7 +23,7 @@ test("outside software hears every note once while the pages that speak for all 
   const ticks = () => stage.heard.map(({ args }) => Number(args[1]));
   const hearMore = (count: number) => {
     const wanted = ticks().length + count;
-    return vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(wanted));
+    return vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(wanted), { timeout: 10_000 });
   };
 
   await laptop.click("#toggle-button");

@@ -36,9 +36,9 @@ test.each([
   const page = await stage.enter("ticking");
   await page.click("#toggle-button");
   const ticks = () => stage.heard.map(({ args }) => Number(args[1]));
-  await vi.waitFor(() => expect(ticks()).toContain(3), { interval: 10 });
+  await vi.waitFor(() => expect(ticks()).toContain(3), { timeout: 10_000, interval: 10 });
   await standStill(page);
-  await vi.waitFor(() => expect(ticks()).toContain(12));
+  await vi.waitFor(() => expect(ticks()).toContain(12), { timeout: 10_000 });
   expect(ticks().filter((tick) => MISSED.includes(tick))).toEqual(sent);
   expect(ticks()).toEqual(ticks().toSorted((a, b) => a - b));
   other.close();

@@ -36,7 +36,7 @@ test("a port that another program had at the start is heard once that has ended"
   await osc.listenWhenFree(port);
   expect(osc.listeningPort()).toBeNull();
   other.close();
-  await vi.waitFor(() => expect(osc.listeningPort()).toBe(port));
+  await vi.waitFor(() => expect(osc.listeningPort()).toBe(port), 5000);
   osc.close();
 });
 

@@ -38,8 +38,11 @@ test("objects on paths are in one place on all screens, whoever comes late", asy
 
 const move = (page: Page, t: number) => page.evaluate(`_o2pTouchGroups.mix.setPosition("vol", ${t})`);
 const expectAt = (page: Page, t: number) =>
-  vi.waitFor(async () =>
-    expect(await page.evaluate("_o2pTouchGroups.mix.captureState()")).toEqual({ vol: { t } }),
+  vi.waitFor(
+    async () => expect(await page.evaluate("_o2pTouchGroups.mix.captureState()")).toEqual({ vol: { t } }),
+    {
+      timeout: 10_000,
+    },
   );
 
 test("a fader stands alike on all screens, after a lost connection as well, and outside software hears where it rests", async () => {

@@ -40,7 +40,7 @@ async function expectInStep(pages: readonly Page[]): Promise<number> {
       times = await scoreTimes(pages);
       expect(Math.max(...times) - Math.min(...times)).toBeLessThan(IN_STEP_MS);
     },
-    { interval: 100 },
+    { timeout: 15_000, interval: 100 },
   );
   return times[0]!;
 }
@@ -57,7 +57,7 @@ test("two screens of different size follow one transport, and each cue reaches o
   await laptop.click("#toggle-button");
   await vi.waitFor(async () => expect(await Promise.all(both.map(isPlaying))).toEqual([true, true]));
   await expectInStep(both);
-  await vi.waitFor(() => expect(stage.heard.length).toBeGreaterThanOrEqual(2));
+  await vi.waitFor(() => expect(stage.heard.length).toBeGreaterThanOrEqual(2), { timeout: 15_000 });
 
   await phone.evaluate(() => Reflect.get(globalThis, "pausePlayback")());
   await vi.waitFor(async () => expect(await Promise.all(both.map(isPlaying))).toEqual([false, false]));
@@ -84,12 +84,12 @@ test("the room outlives its server and its leader: everybody is back in step, an
   await Promise.all(pages.map(ready));
   await pages[0]!.click("#toggle-button");
   const began = performance.now();
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(3));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(3), { timeout: 10_000 });
 
   await stage.restartServer(500);
   await vi.waitFor(async () => expect(await Promise.all(pages.map(isPlaying))).toEqual([true, true, true]));
   const before = ticks().length;
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(before + 3));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(before + 3), { timeout: 15_000 });
   const performed = (performance.now() - began) / 1000;
   expect(await secondsPlayed(pages[1]!)).toBeGreaterThan(performed - 2);
 
@@ -97,7 +97,7 @@ test("the room outlives its server and its leader: everybody is back in step, an
   const rest = pages.slice(1);
   await expectInStep(rest);
   const after = ticks().length;
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(after + 3));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(after + 3), { timeout: 10_000 });
 
   expect(ticks()).toEqual([...new Set(ticks())].sort((a, b) => Number(a) - Number(b)));
 });
@@ -114,7 +114,7 @@ test("a page whose line goes dead plays on, and is back in step once it is whole
 
   cable.cut();
   await laptop.click("#rewind-to-zero-button");
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(6));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(6), { timeout: 10_000 });
   expect(await isPlaying(tablet)).toBe(true);
   cable.mend();
   await expectInStep(both);
@@ -125,7 +125,7 @@ test("a score that is opened after a concert stands at its start, even if its li
   const first = await stage.open("?project=ticking");
   await ready(first);
   await first.click("#toggle-button");
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(1));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(1), { timeout: 10_000 });
   await first.close();
   // Until then, it may be back after a reload.
   await new Promise((resolve) => setTimeout(resolve, 10_500));
@@ -148,7 +148,7 @@ test("a score that runs from right to left begins at its right end, and a lateco
   await ready(first);
   await vi.waitFor(async () => expect(await scoreTimes([first])).toEqual([0]));
   await first.click("#toggle-button");
-  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2));
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2), { timeout: 10_000 });
   const late = await stage.open("?project=ticking", { width: 390, height: 844 });
   await ready(late);
   expect(await expectInStep([first, late])).toBeGreaterThan(1000);
@@ -171,9 +171,12 @@ test("whatever three performers press at the same time, they end up together", a
   }
   const look = (page: Page) =>
     page.evaluate(() => ["isPlaying", "speedMultiplier"].map((name) => Reflect.get(globalThis, name)));
-  await vi.waitFor(async () => {
-    const [first, ...others] = await Promise.all(pages.map(look));
-    for (const other of others) expect(other).toEqual(first);
-  });
+  await vi.waitFor(
+    async () => {
+      const [first, ...others] = await Promise.all(pages.map(look));
+      for (const other of others) expect(other).toEqual(first);
+    },
+    { timeout: 10_000 },
+  );
   await expectInStep(pages);
 });

@@ -43,7 +43,8 @@ const leads = (page: Page) =>
 
 const hit = (page: Page) =>
   page.evaluate(() => document.getElementById("held")!.dispatchEvent(new CustomEvent("velmora-hit")));
-const waitToLead = (page: Page) => vi.waitFor(async () => expect(await leads(page)).toBe(true));
+const waitToLead = (page: Page) =>
+  vi.waitFor(async () => expect(await leads(page)).toBe(true), { timeout: 15_000 });
 
 test("three screens show one movement, whoever comes late, sleeps, leads or starts something", async () => {
   const playing = ["slow", "steps", "cued"];
@@ -75,7 +76,9 @@ test("three screens show one movement, whoever comes late, sleeps, leads or star
   await hit(first);
   await waitToLead(first);
   cable.hold();
-  await vi.waitFor(async () => expect((await leads(third)) || (await leads(late))).toBe(true));
+  await vi.waitFor(async () => expect((await leads(third)) || (await leads(late))).toBe(true), {
+    timeout: 15_000,
+  });
   await expectOneMovement([late, third], [...playing, "held"]);
   await hit(third);
   cable.mend();

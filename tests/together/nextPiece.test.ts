@@ -68,6 +68,7 @@ test("the next piece begins for those who have opened it while others play the l
   await pages[0]!.click("#toggle-button");
   const atRest = { isPlaying: false, speed: 0.5, isCountingDown: true };
   await vi.waitFor(async () => expect(await lookAt(pages)).toMatchObject(pages.map(() => atRest)), {
+    timeout: 15_000,
     interval: 100,
   });
   // Each page says where it has met the pause, and the room's word on that is still under way.

@@ -90,7 +90,7 @@ test("a preset that a cue recalls on every page moves each once, also where nobo
   const eva = await enter(false);
   await ada.page.click("#toggle-button");
   for (const { page } of [ada, ben, eva])
-    await vi.waitFor(async () => expect(await placeOn(page)).toBe(0.25));
+    await vi.waitFor(async () => expect(await placeOn(page)).toBe(0.25), { timeout: 15_000 });
   expect(eva.told).toHaveLength(1);
   expect(ada.told.length + ben.told.length).toBe(1);
 });

@@ -61,7 +61,7 @@ test("a tempo that performers set holds until they set it back, and beyond a tur
   const pages = [await enter(), await enter(), await enter({ width: 390, height: 844 })];
   const speeds = () => Promise.all(pages.map((page) => get(page, "speedMultiplier")));
   const signs = () => Promise.all(pages.map((page) => page.locator("#held-tempo:visible").allInnerTexts()));
-  const soon = { interval: 50 };
+  const soon = { timeout: 15_000, interval: 50 };
 
   for (let step = 0; step < 5; step++) await pages[1]!.click("#decreaseSpeed");
   await vi.waitFor(async () => expect(await speeds()).toEqual([0.5, 0.5, 0.5]), soon);

@@ -125,8 +125,7 @@ test("`hold` ends its own start, and no later one", async () => {
   const element = svg.querySelector("#sign");
   start("metro(hold:0.2)", element);
   const begin = performance.now();
-  // Counted from a beat that may have been met half a second ago.
-  start("metro(hold:1.2)", element);
+  start("metro(hold:0.6)", element);
   await vi.waitFor(() => expect(shown("default")).toBeNull(), { interval: 10, timeout: 10_000 });
   expect(performance.now() - begin).toBeGreaterThan(500);
 });
