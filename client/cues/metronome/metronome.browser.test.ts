@@ -123,8 +123,10 @@ test("what has ended in one piece says nothing of its namesake in the next", asy
 test("`hold` ends its own start, and no later one", async () => {
   const svg = await openScore(sign("metro()"));
   const element = svg.querySelector("#sign");
-  start("metro(hold:0.2)", element);
   const begin = performance.now();
+  // A bar of the room begins: the time counts from its first beat, which may otherwise have been some moments ago.
+  hear({ type: "time_pong", t0: begin, serverNow: 0 });
+  start("metro(hold:0.2)", element);
   start("metro(hold:0.6)", element);
   await vi.waitFor(() => expect(shown("default")).toBeNull(), { interval: 10, timeout: 10_000 });
   expect(performance.now() - begin).toBeGreaterThan(500);
