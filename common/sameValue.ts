@@ -1,4 +1,4 @@
-/** Places that have gone with their music by other steps are off by so little. */
+/** Numbers are the same up to this: places that have gone with their music by other steps are rounded otherwise. */
 const ROUNDING = 1e-6;
 
 /** Whether two values of a JSON file say the same. Ends at the first difference: lists of ink are long. */

@@ -55,7 +55,7 @@ function beginsAsMp3(bytes: ArrayBuffer): boolean {
   return bytes.byteLength === 10 && (textAt(view, 0, 3) === "ID3" || frameAt(view, 0) !== null);
 }
 
-/** Where each frame begins, that without sound as well, and where the last one ends. */
+/** Where each frame begins, also the first without sound, and where the last one ends. */
 export async function findMp3Frames(file: ReadableFile): Promise<readonly number[] | null> {
   const view = new DataView(await file.slice(0, 10).arrayBuffer());
   const start = textAt(view, 0, 3) === "ID3" ? 10 + syncSafe(view, 6) : 0;
@@ -101,7 +101,7 @@ function frameAt(view: DataView, at: number): Frame | null {
   return { size, rate, samples, channels: (head >>> 6) % 4 === 3 ? 1 : 2 };
 }
 
-/** Places in a first frame without sound, by what it holds. */
+/** Flags of a first frame without sound, and how many bytes it has for each of them. */
 const FRAMES = 1;
 const BYTES = 2;
 const LENGTHS: readonly (readonly [flag: number, bytes: number])[] = [
@@ -110,7 +110,7 @@ const LENGTHS: readonly (readonly [flag: number, bytes: number])[] = [
   [4, 100],
   [8, 4],
 ];
-/** Behind what the encoder says of itself stands a sum, by which decoders know that all of it is true. */
+/** Where, behind what the encoder says of itself, a checksum of all before it stands. */
 const SUM = 34;
 
 function readHead(view: DataView<ArrayBuffer>, { samples, channels }: Frame) {

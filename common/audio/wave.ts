@@ -18,7 +18,7 @@ export interface Wave {
   readonly seconds: number;
 }
 
-/** Kinds of samples that stand each for itself: whole numbers, fractions, and either with more channels. */
+/** The sample formats that can be read: whole numbers, fractions, and either with more channels. */
 const WHOLE = 1;
 const FRACTION = 3;
 const MORE_CHANNELS = 0xfffe;
@@ -59,7 +59,7 @@ export function sampleReader({
 }: Wave): ((view: DataView, at: number) => number) | null {
   const head = new DataView(format.buffer);
   const kind = head.getUint16(0, true);
-  // With more channels, the kind itself stands further behind.
+  // With more channels, the sample format itself stands further behind.
   const isFraction =
     (kind === MORE_CHANNELS && format.length >= 26 ? head.getUint16(24, true) : kind) === FRACTION;
   const bits = (width / channels) * 8;
@@ -69,7 +69,7 @@ export function sampleReader({
   }
   if (bits === 8) return (view, at) => view.getUint8(at) / 128 - 1;
   if (bits === 16) return (view, at) => view.getInt16(at, true) / 2 ** 15;
-  // The lowest byte would not be seen.
+  // A picture would not show the lowest of the three bytes.
   if (bits === 24) return (view, at) => view.getInt16(at + 1, true) / 2 ** 15;
   return bits === 32 ? (view, at) => view.getInt32(at, true) / 2 ** 31 : null;
 }

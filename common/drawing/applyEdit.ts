@@ -18,9 +18,9 @@ export type DrawingEdit =
       readonly edit: "set-svg-attr";
       readonly elementId: string;
       readonly value: string;
-      /** Where the cue stands: in one of its own, if nothing else is said. The others also hold names, and mark layers. */
+      /** The attribute that holds the cue, by default `data-velmora`. The other two also hold names, and mark layers. */
       readonly attribute?: "data-velmora" | "inkscape:label" | "inkscape:groupmode" | undefined;
-      /** The text that it is to replace: who has begun with another would undo what somebody has written since. */
+      /** The text that `value` is to replace: who has begun with another would undo what somebody has written since. */
       readonly was?: string | undefined;
       /** Which of several elements with this id. */
       readonly seen?: ElementPlace | undefined;
@@ -46,7 +46,7 @@ export type DrawingEdit =
       readonly edit: "upsert-extent-line";
       readonly hostId: string;
       readonly groupId: string;
-      /** Empty, the line only goes. */
+      /** The line that shows a cue's extent; an empty text only removes the present one. */
       readonly markup: string;
     };
 

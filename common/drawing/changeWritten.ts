@@ -3,7 +3,7 @@ import { signOf } from "./idsInMarkup.ts";
 
 const SIGNS: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
 
-/** Comments, and the marks around a stretch without entities, are not read. */
+/** One sign of a text as it is written, or a comment or a mark of `CDATA`, which are not read. */
 const WRITTEN = /<!--.*?-->|<!\[CDATA\[|\]\]>|&(?:#(\d+)|#x([\da-f]+)|(\w+));|./gis;
 
 /** Has a text of a drawing's file looked through as it is read, entities decoded, and answers the changes for the text as it is written. */
@@ -26,10 +26,10 @@ export function changeWritten(written: string, changesIn: (read: string) => read
   });
 }
 
-/** Of a sign that takes two places, and may be written as one entity. */
+/** Half of a sign that takes two places, and may be written as one entity. */
 const HALF = /[\ud800-\udfff]/;
 
-/** What is there already stays as it is written. */
+/** Leaves out of a change what is there already, so that this stays as it is written. */
 function withoutSame(read: string, { start, end, text }: Change): Change {
   const shorter = Math.min(end - start, text.length);
   const isSame = (one: string | undefined, other: string | undefined) =>

@@ -4,18 +4,18 @@ export interface Point {
 }
 
 export interface PlacedShape extends Point {
-  /** Its id. Those without one share the name of their kind. */
+  /** The shape's id. Shapes without one share the name of their kind. */
   readonly name: string;
   /** How many shapes with the same name come before it in the drawing, and after it. */
   readonly before: number;
   readonly after: number;
 }
 
-/** The share of shapes that go together: a frame may stay as the page grows, and some may have been moved besides. */
+/** The share of shapes that must go together: a frame may stay as the page grows, and some may have been moved besides. */
 const MOST = 0.75;
-/** The share that is needed where the page is as large as before: most shapes may have been moved for their own sake. */
+/** The same share where the page is as large as before: most shapes may have been moved for their own sake. */
 const ALL = 0.95;
-/** Fewer say nothing of the rest then. */
+/** On a page that is as large as before, fewer shapes say nothing of the rest. */
 const FEW = 3;
 
 /**

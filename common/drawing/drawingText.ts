@@ -20,7 +20,7 @@ export function decodeDrawing(bytes: Uint8Array, file: string): DrawingText {
   throw new Error(`${file} is not saved as UTF-8. Save it so in your drawing program, then try again.`);
 }
 
-/** The one that the file names itself, as far as it is known. */
+/** The encoding that the file names itself; UTF-8 where it names none that is known. */
 export function encodingOf(bytes: Uint8Array): string {
   const head = String.fromCharCode(...bytes.subarray(0, 200));
   // The marks of text editors, which leave the name as it was.
@@ -28,7 +28,7 @@ export function encodingOf(bytes: Uint8Array): string {
   if (head.startsWith("\xfe\xff")) return "utf-16be";
   if (head.startsWith("\xef\xbb\xbf")) return "utf-8";
   const named = /^<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(head)?.[1];
-  // Without its mark it is no UTF-16 any more.
+  // A text that names UTF-16 and lacks its mark has been saved in another encoding since.
   if (!named || /^utf-?16/i.test(named)) return "utf-8";
   try {
     return new TextDecoder(named).encoding;

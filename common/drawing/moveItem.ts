@@ -48,7 +48,7 @@ export function moveStaff<Edits extends object>(edits: Edits, { drawn }: MusicSh
   return { ...edits, written: by(drawn)(written) };
 }
 
-/** A place goes so far; what has none is left as it is. */
+/** Moves a place by the shift. What has no coordinates is left as it is. */
 function by(shift: Point) {
   return <Place>(place: Place): Place => {
     if (!isRecord(place)) return place;

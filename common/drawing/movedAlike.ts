@@ -9,7 +9,7 @@ export interface DrawnPlaces {
   readonly shapes: readonly PlacedShape[];
 }
 
-/** For what comes from a file. */
+/** Checks what comes from a file. */
 export function arePlaces(value: unknown): value is DrawnPlaces {
   return (
     isRecord(value) &&
@@ -27,7 +27,7 @@ export interface Move {
   readonly world: Point;
 }
 
-/** Of the drawing's length: programs round what they write. */
+/** Places are the same up to this share of the drawing's length: programs round what they write. */
 const SAME = 1e-4;
 
 /** Null where the shapes have stayed, have gone apart, or are of another size by now. */
@@ -49,7 +49,7 @@ export function findMove(before: DrawnPlaces, now: DrawnPlaces): Move | null {
 /** How many shapes speak for all others of a drawing. */
 const SPEAKERS = 60;
 
-/** Enough of them to be kept beside what was placed by them. */
+/** Leaves out all but enough places to know the drawing again: they are kept beside what was placed by them. */
 export function fewPlaces({ page, shapes }: DrawnPlaces): DrawnPlaces {
   const step = Math.max(1, (shapes.length - 1) / (SPEAKERS - 1));
   const count = Math.min(shapes.length, SPEAKERS);

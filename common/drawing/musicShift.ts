@@ -16,7 +16,7 @@ export interface MusicShift extends Move {
 const STAY: Point = { x: 0, y: 0 };
 export const NO_SHIFT: MusicShift = { drawn: STAY, world: STAY, along: STAY };
 
-/** Of one save. `isDown` says that the score scrolls down the page. */
+/** How far the music has gone in one save. `isDown` says that the score scrolls down the page. */
 export const shiftOfMove = ({ drawn, world }: Move, isDown: boolean): MusicShift => ({
   drawn,
   world,
@@ -41,7 +41,7 @@ function isSameSave(one = 0, other = -1): boolean {
   return one === other || (isInSeconds && Math.floor(one / 1000) === Math.floor(other / 1000));
 }
 
-/** Steps of other sizes are rounded otherwise. */
+/** A shift below this is none: the same way in other steps is rounded otherwise. */
 const ROUNDING = 1e-6;
 
 export const hasGone = ({ drawn, world, along }: MusicShift): boolean =>
@@ -55,7 +55,7 @@ function join(one: MusicShift, other: MusicShift, times: 1 | -1): MusicShift {
   return { drawn: sum("drawn"), world: sum("world"), along: sum("along") };
 }
 
-/** For what comes from a file or from somebody else. */
+/** Checks what comes from a file or from somebody else. */
 export function isMusicShift(value: unknown): value is MusicShift {
   const isPoint = (point: unknown) =>
     isRecord(point) && Number.isFinite(point["x"]) && Number.isFinite(point["y"]);

@@ -32,7 +32,7 @@ export const PREFERENCE_KEYS = (Object.keys(PREFERENCES) as (keyof Rows)[]).filt
   (key): key is PreferenceKey => !("isOfDevice" in PREFERENCES[key]),
 );
 
-/** What a project says that says nothing. */
+/** The preferences of a project that sets none. */
 export const DEFAULT_PREFERENCES = readPreferences({});
 
 export function readPreferences(stored: StoredPreferences): Preferences {

@@ -87,7 +87,7 @@ export const PLAYING = {
     options: ["local", "broadcast", "receive"],
     isOfDevice: true,
   },
-  /** A view that nobody knows shows no page, and can do without a score. */
+  /** Any other text opens the score as well. */
   defaultViewMode: {
     kind: "choice",
     label: "Default View",
