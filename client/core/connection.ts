@@ -6,7 +6,7 @@ const RETRY_MS = 2000;
 const OPENING_MS = 2000;
 /** The room speaks four times a second; a connection silent for this long is dead, whatever the browser says. */
 const SILENCE_MS = 5000;
-/** Everything waits behind a long list: on a hall's network, where all pages ask for it at once, for a while. */
+/** How long the room may be silent while a long list comes: on a hall's network, all pages ask for it at once. */
 const LIST_MS = 60_000;
 
 /** By this the server knows a page that comes back, and lets go of its old connection. */
@@ -16,7 +16,7 @@ const PAGE_ID = randomSuffix() + randomSuffix();
 type Line =
   /** The performer plays outside of the room. */
   | { readonly is: "left" }
-  /** Tried again in a while. */
+  /** It is opened again in a while. */
   | { readonly is: "closed" }
   /** The server is asked where its socket is. */
   | { readonly is: "asking" }
@@ -32,7 +32,7 @@ export function keepConnection(hear: (frame: string) => void, introduce: () => R
   let line: Line = { is: "closed" };
   /** Ends a state that lasts for too long. */
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** Also when it has closed, until the next attempt. */
+  /** The latest connection; one that has closed stays here until the next attempt. */
   let socket: WebSocket | null = null;
   /** How long the line may be opening, in ms. */
   let patience = OPENING_MS;
@@ -94,7 +94,7 @@ export function keepConnection(hear: (frame: string) => void, introduce: () => R
     };
   }
 
-  /** Where the server has just told its address, the network is there, and only slow. */
+  /** Gives up an attempt and gives the next one longer: where the server has told its address, the network is only slow. */
   function giveUp(): void {
     console.warn("[WS] No answer - trying again");
     patience *= 2;

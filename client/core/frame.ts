@@ -51,7 +51,7 @@ let isHeld = (): boolean => false;
 
 let running = false;
 let pending = 0;
-/** When the pending one was asked for, in ms of the page's clock. */
+/** When the pending frame was asked for, in ms of the page's clock. */
 let askedAt = 0;
 /** Calls the next run of the slots in place of a frame, on a page that stands still. */
 let beat: ReturnType<typeof setTimeout> | undefined;
@@ -144,7 +144,7 @@ export function requestFrame(): void {
 function endRest(): void {
   if (!beat) return;
   cancelPendingFrame();
-  // The rest is over, and no part of the first step.
+  // The first step does not include the time at rest.
   if (previous !== null) previous = performance.now();
   requestFrame();
 }

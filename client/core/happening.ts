@@ -41,10 +41,10 @@ export const isBy = (who: Happening["by"]): boolean => happening().by === who;
 
 export const ofItself = <Result>(act: () => Result): Result => during({ by: "score" }, act);
 
-/** The others have done so: they need not hear of it. */
+/** Does what the others have done already, so that they need not hear of it. */
 export const asTold = <Result>(act: () => Result): Result => during({ by: "others" }, act);
 
-/** For what a hand ends here that has begun now: as much as that, it concerns the others. */
+/** For the end, by a hand here, of what begins now: it concerns the others as much as the beginning does. */
 export function asBegun<Result>(act: () => Result): () => Result {
   const { by } = happening();
   return () => during({ by }, act);

@@ -65,9 +65,8 @@ export function onMessage<T extends MessageType>(
 
 export interface OwnProject {
   readonly name: string;
-  /** This window only belongs to those who have it open. */
+  /** A window of pads, which plays no score itself and belongs to the pages that have this project open. */
   readonly isBeside?: boolean;
-  /** All of it is here by now. */
   readonly isLoaded?: boolean;
 }
 
@@ -92,7 +91,7 @@ export function beginAnew(): void {
   spokenAt = undefined;
 }
 
-/** By this the room's first word is of the right project. */
+/** Tells the server which project this page has open, so that the room's first word is of that one. */
 function introduce(): Record<string, string> {
   const own = ownProject();
   opensHere = own !== null && own.name !== spoken;
@@ -134,7 +133,7 @@ export function handleSocketMessage(text: string): void {
   hearMessage(message);
 }
 
-/** Answers what the room says with the drawing by which it goes: that it tells once for each save, whoever listens then. */
+/** Adds the drawing by which the room's state goes: the room tells that only once for each save. */
 function noteSync(message: Message<"sync">): Message<"sync"> {
   const { state, at } = message;
   if (ownProject()?.isLoaded) spokenAt = at;

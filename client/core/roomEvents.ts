@@ -22,7 +22,7 @@ const EVENTS: Readonly<Record<string, readonly [MessageType, ...MessageType[]]>>
   "velmora-notation-cues-sync": ["notation_cues_response"],
 };
 
-/** What both sides have heard. */
+/** Messages that scripts and the page have both heard. */
 const passedOn = new WeakSet<object>();
 
 function tellScripts(event: string, message: object): void {

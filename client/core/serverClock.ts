@@ -11,7 +11,7 @@ export const serverClock = makeServerClock(() => performance.now());
 let nextPing: ReturnType<typeof setTimeout> | undefined;
 let pingsSent = 0;
 
-/** Begins with nothing but the room's word on every new connection. */
+/** On a new connection, all that is known of the clock is the room's word, until pings are answered. */
 function startServerClock(): void {
   serverClock.restart();
   settleServerClock();

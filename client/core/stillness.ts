@@ -3,16 +3,16 @@
  * document, no hand has touched it, and nobody has called `stayAwake`.
  */
 const CALM_MS = 1000;
-/** To watch the document costs something while much moves. So nobody looks before it may be still, and then for so long. */
+/** How long the document is watched before the page counts as still. That is costly while much moves, so it begins late. */
 const LOOK_MS = 200;
 
-/** A hand begins something, or has turned the tablet. */
+/** What a hand does that begins something; `resize` comes as a tablet is turned. */
 const TOUCHES = ["pointerdown", "pointermove", "wheel", "keydown", "resize"] as const;
-/** Moves by itself, and writes nothing. */
+/** Elements that move by themselves, and write nothing into the document. */
 const SELF_MOVING = "animate, animateMotion, animateTransform, set";
 
 let hasStirred = true;
-/** Since when all has been calm, and since when somebody looks. */
+/** Since when all has been calm, and since when the document is watched. */
 let calmSince = 0;
 let looksSince = 0;
 let looking: MutationObserver | null = null;

@@ -3,7 +3,7 @@ import { onConnect, onMessage, send } from "./room.ts";
 /** The room was asked what it has heard, and has yet to answer. */
 let isAsked = false;
 
-/** It hears everything in its order: once it answers, it has heard what was said before the question. */
+/** Asks what the room has heard. It answers in order: by then it has heard all that was said before. */
 function askRoom(): void {
   if (!isAsked) isAsked = send("heard_request", { said: performance.now() });
 }
