@@ -59,7 +59,7 @@ export function crossesForward(before: Edges, now: Edges): boolean {
   return before.leading > 0 && now.leading <= 0;
 }
 
-/** The playhead has just gone back over that edge. */
+/** The playhead has just gone back over one of the element's edges. */
 export function crossesBack(before: Edges, now: Edges, edge: keyof Edges): boolean {
   return before[edge] < 0 && now[edge] >= 0;
 }
@@ -80,7 +80,7 @@ export function meetsRegion(before: Edges, now: Edges): boolean {
 /** What has happened between the playhead and a cue since the last look. */
 export interface Meeting {
   readonly kind: "reach" | "enter" | "leave" | "come back";
-  /** World units that the playhead has gone on since. */
+  /** World units that the playhead has gone on since it met the cue. */
   readonly ago: number;
 }
 
@@ -88,8 +88,8 @@ export interface Meeting {
 export const SAME_PLACE = 0.01;
 
 /**
- * In the order of the score, for `sort`. Of two regions that touch, the first ends before the second begins: both
- * may play the same sound.
+ * Sorts in the order of the score. Of two regions that touch, the first ends before the second begins: both may play the
+ * same sound.
  */
 export function byPlace(one: Meeting, other: Meeting): number {
   const apart = other.ago - one.ago;

@@ -31,7 +31,7 @@ export function edgesOfSpan(place: WorldSpan, playheadX = transport.playheadX, c
   return { leading, trailing: atStart || atEnd ? -NEXT : trailing };
 }
 
-/** How far, in world units, lies ahead what is still to come at the playhead's very place. */
+/** How far ahead, in world units, something lies that begins at the playhead and is still to come. */
 const NEXT = 1e-6;
 
 /**
@@ -53,7 +53,7 @@ export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boo
   return edges ? isInside(edges) : null;
 }
 
-/** The cue of this kind on an element. What others have told of it is another tree. */
+/** The cue of this kind on an element. It is not found by its tree, since what others tell of it is another one. */
 export function cueOn(element: Element | null, type: CueAst["type"]): CueEntry | undefined {
   return cueState.cues.find((cue) => cue.element === element && cue.ast.type === type);
 }

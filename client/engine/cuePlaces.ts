@@ -9,7 +9,7 @@ import { measureRegion } from "./cueRegion.ts";
 /** Cues measured again in one frame: what a script has moved without a word is found at its new place soon after. */
 const MEASURED_PER_FRAME = 12;
 
-/** In world units, so that they hold for as long as nothing moves the element itself; null while it is hidden. */
+/** Places in world units, which hold for as long as nothing moves the element itself; null while it is hidden. */
 const places = new WeakMap<CueEntry, WorldSpan | null>();
 let nextToMeasure = 0;
 
@@ -41,7 +41,7 @@ function measureAll(due: readonly CueEntry[]): void {
   if (ruler) for (const entry of due) noteCuePlace(entry, measurePlace(entry.element, entry.ast, ruler));
 }
 
-/** Null for a cue that the playhead never meets. */
+/** The span of the score in which the playhead meets the cue; null where it never does. */
 export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
   if (!isOnScore(element)) return null;
   const measure = () => measureRegion(element, cue, ruler);
@@ -66,7 +66,7 @@ export function isOffPage(entry: CueEntry): boolean {
   return place ? place.start >= referenceWidth() || place.end <= 0 : false;
 }
 
-/** Its box tells where it is just now, not where it lives. */
+/** Whether the element is in motion, so that its box does not tell where it belongs. */
 function isCarried(element: Element): boolean {
   return isInMotion(element) || element.closest(".pin-wrapper[transform]") !== null;
 }

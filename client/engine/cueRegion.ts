@@ -11,7 +11,7 @@ import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoor
  */
 const extents = new WeakMap<Element, number>();
 
-/** Undefined while nobody has said; the cue's own text counts then. */
+/** The extent that was noted for the element; undefined where there is none, and the cue's own text counts. */
 export function notedExtent(element: Element): number | undefined {
   return extents.get(element);
 }

@@ -9,7 +9,7 @@ export function cueTextOf(element: Element): string | null {
   return CUE_PREFIX_RE.test(element.id) ? element.id : null;
 }
 
-/** Names of shapes have parentheses as well, but no parameters. */
+/** A cue with parameters. Names of shapes have parentheses as well, but no colon in them. */
 const WITH_PARAMETERS = /^\w+\([^)]*:/;
 
 /** What an element that carries no cue has in a cue's place: somebody has misspelt one. */

@@ -7,7 +7,7 @@ import { onScanned } from "./scanHooks.ts";
 
 let isDue = false;
 
-/** Drawing programs show what was drawn beside the page like all else. Here it is neither seen nor played. */
+/** Cues beside the drawing's page. Drawing programs show these like all else, but here they are neither seen nor played. */
 const findOffPage = () =>
   cueState.cues.filter(
     (entry) => isOffPage(entry) && readWord(entry.ast, "trig") !== "auto" && isRendered(entry.element),

@@ -5,7 +5,7 @@ import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { behaviourOf, type Firing } from "./defineCue.ts";
 import { shouldPlayOnThisClientDSL } from "./roles.ts";
 
-/** Trees that scripts have built may still bear these names. */
+/** Former names of types, which trees that scripts have built may still bear. */
 const OLDER_TYPES: ReadonlyMap<string, CueType> = new Map([
   ["cueMetro", "cueMetronome"],
   ["page", "cuePage"],

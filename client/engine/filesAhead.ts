@@ -20,7 +20,7 @@ import { onMeasuring } from "./scanHooks.ts";
  * when the network is gone. Those come first that the playhead meets first, and last the pages that no cue names.
  */
 interface Wish {
-  /** Null for what only hands open. */
+  /** The cue's element; null for files that only hands open. */
   readonly element: Element | null;
   readonly files: () => readonly FilePlaces[] | Promise<readonly FilePlaces[]>;
 }
@@ -69,7 +69,7 @@ function soonestFirst(open: readonly Wish[]): Wish[] {
   return wishes.sort((one, other) => one.distance - other.distance).map(({ wish }) => wish);
 }
 
-/** World units: beyond all that the playhead still meets. */
+/** Distances in world units for what is fetched last: beyond all that the playhead still meets. */
 const PASSED = Number.MAX_VALUE / 2;
 const BY_HAND = Number.MAX_VALUE;
 
@@ -95,7 +95,7 @@ async function fetchFilesOfPage(address: string, own: Wishes): Promise<void> {
   }
 }
 
-/** Of what cannot be read, its composer hears as the page opens. */
+/** What a page's drawing shows. Where it cannot be read, its composer hears of that as the page opens. */
 function filesShownIn(text: string, address: string): Wish["files"][] {
   if (!SHOWS_FILES.test(text)) return [];
   try {
@@ -121,7 +121,7 @@ function filesOf(expression: string): ReturnType<Wish["files"]> {
   }
 }
 
-/** Most pages name no file, and a large one takes long to parse. */
+/** Finds out quickly whether a page names any file: most do not, and a large one takes long to parse. */
 const SHOWS_FILES =
   /\b(?:href|src)\s*=\s*["'](?!#|data:)|\burl\(["']?(?!#|data:)|\b(?:image|text|video|page|use)\s*\(/;
 

@@ -96,15 +96,15 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   // A score that still opens has no marks yet, and joins the others wherever they go.
   const isOpening = transport.suppressCueTriggers && happening().event !== null;
   if (kind?.leads && (isOpening || isLeadOver())) return undefined;
-  // What is joined was asked as it began.
+  // A cue that is joined late was asked for its condition as it began.
   if (missed === undefined && !isAllowed(cue)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);
     return undefined;
   }
-  // What moves its element is armed at once, and waits by itself.
+  // A cue that moves its element is armed at once, and waits by itself.
   const wait = hasWaited || movesElement(cue) ? 0 : readTdelay(cue);
   const delay = wait - (missed ?? 0);
-  // Who joins while it waits has missed nothing of it.
+  // Whoever joins while the cue waits has missed nothing of it.
   const firing =
     missed === undefined ? attempt.firing : { ...attempt.firing, missed: delay > 0 ? undefined : -delay };
   if (delay > 0) {
@@ -118,7 +118,7 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
       asPart("waited", () => fireTree(cue, { firing, text, hasWaited: true }));
     }, delay);
     runWithin(turn, delay * 1000, async () => {
-      // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.
+      // After a sleep, a device leaves out sounds and messages that were due meanwhile, even if they had waited.
       const isLate = kind?.meets === "region" && isStandstill(performance.now() - dueHere);
       if (isLate && (await hasSleptThrough(dueHere))) turn.dispose();
       else fireLate();
@@ -142,7 +142,7 @@ export function isAllowed(cue: CueAst): boolean {
   return !condition || evaluateCondition(condition);
 }
 
-/** Some kinds of cue keep their condition as written. */
+/** The cue's `if:`, which some kinds of cue keep as written. */
 function conditionOf(cue: CueAst): CueCondition | null {
   const written = cueParameter(cue, "if");
   if (typeof written === "string") return parseCondition(written);

@@ -6,10 +6,10 @@ import { onStopped } from "./stopCue.ts";
 
 /** What ends the notes that outside instruments hold for this page. */
 const ends = new Set<() => void>();
-/** What ends those that last until another cue does, by the name that both cues give the note. */
+/** What ends the notes that last until another cue ends them, by the name that both cues give the note. */
 const lasting = new Map<string, () => void>();
 
-/** By this, the room tells the end of a note from its beginning. */
+/** Makes the end a later stage of the event that has begun the note, so that the room can tell the two apart. */
 function endOf(end: () => void, seconds = 0): () => void {
   const { event } = happening();
   return during({ event: event && stepOf(event, "end") }, () => later(end, seconds));

@@ -9,8 +9,8 @@ import { fireCue } from "./fireCue.ts";
 import { delayedCues, hasNotBegun, noteCalledOff } from "./waitingCues.ts";
 
 /**
- * Who comes while a cue's `tdelay:` runs has not met it, and waits for it with the others. A region is joined by who is
- * inside of it, and what speaks to the outside needs no further page.
+ * Whether a page that comes while the cue's `tdelay:` runs waits for it with the others. A region is joined by who is inside
+ * of it, and what speaks to the outside needs no further page.
  */
 const isJoined = ({ type }: CueAst) => CUE_KINDS[type].meets !== "region" && !(type in OUTER_KINDS);
 

@@ -28,7 +28,7 @@ export function parseCueParams(cue: string | CueAst): ParsedCueParams | BraceCue
   try {
     if (text.includes(":") && text.includes("{")) return parseCueDSL(text);
   } catch {
-    // Nothing reads it: said below.
+    // Nothing reads the text, as the warning below says.
   }
   console.warn("[parseCueParams] No parser matched:", text);
   return null;

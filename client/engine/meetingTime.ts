@@ -28,9 +28,9 @@ export function metPlaceOf(element: Element): number | null {
   return isMetNow ? (scoreTimeOf(element) ?? null) : null;
 }
 
-/** A page that is further from the room has met the element by itself, at another time. */
+/** In ms. A page that is further from the room has met the element by itself, at another time. */
 const IN_STEP_MS = 300;
-/** A page that has stalled plays this much behind the room at most. */
+/** In ms. A page that has stalled plays this much behind the room at most. */
 const LAGGING_MS = 3000;
 
 /**
@@ -42,8 +42,8 @@ export function meetingTimeOf(element: Element): number | null {
 }
 
 /**
- * The moment by which pages know a cue again that all of them meet, in ms of the room's clock: also one that lags
- * behind names the same. For what no playhead fires it is the present.
+ * The moment by which pages recognise a cue that all of them meet, in ms of the room's clock: one that lags behind names the
+ * same. For what no playhead fires it is the present.
  */
 export function sharedMomentOf(element: Element | null): number {
   const met = element && roomMeets(element, LAGGING_MS);

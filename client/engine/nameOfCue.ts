@@ -1,9 +1,7 @@
 import { nameForAll } from "../score/sharedElement.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 
-/**
- * By this, all screens speak of the same cue, also while some have yet to take up a save: what it says may have changed.
- */
+/** The name by which all screens speak of the same cue, also while some have yet to take up a save that changes its text. */
 export function nameOfCue({ element, ast, id }: CueEntry): string {
   const alike = cueState.cues.filter((cue) => cue.element === element && cue.ast.type === ast.type);
   const place = alike.findIndex((cue) => cue.ast === ast);

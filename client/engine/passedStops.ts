@@ -28,7 +28,7 @@ function stoppedBetween(from: number, to: number): string[] {
 const unitsIn = (seconds: number) =>
   (seconds * 1000 * Math.abs(transport.speedMultiplier) * referenceWidth()) / (transport.duration || 1);
 
-/** Whoever has played from where a sound begins to here has met its end. */
+/** Whether a stop cue has ended the sound for those who have played on from where it begins. */
 export function isStoppedOnTheWay(entry: CueEntry): boolean {
   const begins = meetingPlaceOf(entry);
   if (begins === null) return false;

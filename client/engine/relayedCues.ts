@@ -4,7 +4,7 @@ import { onMessage } from "../core/room.ts";
 import { fireCue } from "./fireCue.ts";
 import { handleStopCue } from "./stopCue.ts";
 
-/** Another client has fired this cue. One that this page has fired itself since the last jump does not repeat. */
+/** Fires a cue that another client has fired. A text that this page has fired itself since the last jump does not repeat. */
 function fireWithOthers({ cueId }: Message<"cueTriggered"> | Message<"audio_cue">): void {
   asTold(() => fireCue(cueId));
 }

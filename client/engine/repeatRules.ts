@@ -13,7 +13,7 @@ export function isListening(repeat: RepeatState, now: number): boolean {
   return isOpen && now >= jumpCooldownUntil && now - lastTriggerTime >= BETWEEN_PASSES_MS;
 }
 
-/** `passes` includes the one that has just ended. */
+/** Decides what follows. `passes` includes the one that has just ended. */
 export function afterPass(repeat: RepeatState, passes: number): AfterPass {
   if (repeat.isInfinite || passes < repeat.count) return "another pass";
   if (repeat.action === "stop") return "stop";

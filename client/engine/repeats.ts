@@ -13,7 +13,7 @@ import { type AfterPass, afterPass, isListening } from "./repeatRules.ts";
 
 type RepeatJump = (repeat: RepeatState, id: string) => unknown;
 
-/** A score's script provides the way back to the start of a section. */
+/** Takes the score back to the start of a section; provided by a score's script. */
 let executeRepeatJump: RepeatJump | undefined;
 
 /** Where the ends of sections lay at the last look. */

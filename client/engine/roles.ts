@@ -2,7 +2,7 @@ import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { identity } from "../state/identity.ts";
 
-/** A page that bears none of the project's role names plays the sounds of all of them. */
+/** Whether this page plays the sounds of all roles, since it bears none of the project's role names. */
 export function isHearAllClient(): boolean {
   const { savedClientNames, localClientName = "" } = identity;
   return savedClientNames.length > 0 && !savedClientNames.includes(localClientName);

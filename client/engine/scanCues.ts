@@ -55,7 +55,7 @@ function findCues(root: Element): FoundCue[] {
   });
 }
 
-/** Null for an element that carries none. Where one is misspelt, its composer is told. */
+/** All cues of an element; null for one that carries none. Where one is misspelt, its composer is told. */
 export function cuesOn(element: Element, reader = "assignCues"): FoundCue[] | null {
   const text = cueTextOf(element);
   if (text) return readCues(element, text, reader);

@@ -32,7 +32,7 @@ export function applyRules(found: FoundCue): ScanAnswer {
   return answer;
 }
 
-/** A display that cannot be shown keeps no score from opening, nor does one that takes its time. */
+/** Shows what is seen of a cue before it fires. If that fails or takes its time, the score opens all the same. */
 export function prime(found: FoundCue): void {
   const priming = guard(found, () => behaviourOf(found.cue.type)?.prime?.(found));
   priming?.catch((error) => complain(found, error));

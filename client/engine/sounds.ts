@@ -9,8 +9,8 @@ export interface SoundSource {
   /** The keys that sound now, oldest first: a cue's uid, or the uid, "__" and more for its further voices. */
   readonly keys: () => Iterable<string>;
   /**
-   * The uid of the cue that a key belongs to, for who knows it: a composer may write "__" into a uid. Left out, the
-   * keys tell by what they begin with.
+   * The uid of the cue that a key belongs to, for a source that knows it: a composer may write "__" into a uid. Left out,
+   * the keys tell by what they begin with.
    */
   readonly uidOf?: (key: string) => string;
   /** The element whose cue has begun it; null for what belongs to none. */

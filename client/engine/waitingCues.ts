@@ -11,14 +11,14 @@ import { behaviourOf, type Firing } from "./defineCue.ts";
 import { onSoundsStopped } from "./sounds.ts";
 import { onStopped } from "./stopCue.ts";
 
-/** A cue behind the playhead whose `tdelay:` is not over. Whatever would have ended one that had begun calls it off. */
+/** A cue behind the playhead whose `tdelay:` is not over. Whatever would end it once it has begun calls it off. */
 interface Delayed {
   readonly cue: CueAst;
   readonly element: Element | null;
   /** When it was fired, in ms of this page's clock, and by which event. */
   readonly since: number;
   readonly event: ScoreEvent;
-  /** The others hear of it only once it begins. */
+  /** A performer has fired it: the others hear of it only once it begins. */
   readonly isByHand: boolean;
   readonly scope: Scope;
   /** It was called off, and does not begin. */
@@ -56,7 +56,7 @@ export function callOffCue(cue: CueAst, element: Element | null): void {
   callOff((known) => isOf(known, cue, element));
 }
 
-/** Cues with the same text may share one tree. */
+/** Whether this is the waiting cue of that element. Cues with the same text may share one tree. */
 const isOf = (known: Delayed, cue: CueAst, element: Element | null) =>
   known.cue === cue && known.element === element;
 

@@ -5,7 +5,7 @@ import { drawingScope } from "../state/project.ts";
 import { cueTextOf } from "./cueText.ts";
 import type { FoundCue } from "./defineCue.ts";
 
-/** By element and by the cue's text. */
+/** What cues have begun that still stand in the drawing, by element and by the cue's text. */
 const standing = new WeakMap<Element, Map<string, Scope>>();
 
 /**
@@ -19,7 +19,7 @@ export function whileItStands(
   const known = standing.get(element) ?? new Map<string, Scope>();
   standing.set(element, known);
   const scope = known.get(expression) ?? drawingScope()?.child() ?? makeScope();
-  // By then the element has been read anew, and what its next cue has done is not undone in between.
+  // In a microtask: the element has been read anew by then, and what its next cue has done is not undone in between.
   scopeOf(element).add(() => queueMicrotask(() => isStanding(element, expression) || scope.dispose()));
   if (known.has(expression)) return;
   known.set(expression, scope);

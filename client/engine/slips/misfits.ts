@@ -29,7 +29,7 @@ export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at
   const ifTaken = (isTaken: boolean) => (isTaken ? [] : [{ at }]);
   switch (value.kind) {
     case "list":
-      // A list within a list is a point.
+      // Among the items, a list is a point.
       return forms.includes("list")
         ? inside(value.items.filter(({ kind }) => kind !== "list"))
         : ifTaken(false);
@@ -64,12 +64,12 @@ export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at
   }
 }
 
-/** Lists, patterns and signals are for a whole parameter, not for a number within a call. */
+/** Lists, patterns and signals are for a whole parameter, and not for a number within a call. */
 function isForWhole(value: Written): boolean {
   return SEVERAL.has(value.kind) || (value.kind === "call" && LINK_CALLS.has(value.name));
 }
 
-/** The last number of a pattern says how often it is played. */
+/** Leaves out the last number of a pattern, which says how often it is played. */
 function withoutRounds(steps: readonly WrittenStep[]): readonly WrittenStep[] {
   const last = steps.at(-1);
   const isCount = last?.kind === "NumberLiteral" || (last?.kind === "Identifier" && last.image === "inf");
@@ -87,7 +87,7 @@ function isTaken(written: string, parameter: Parameter): boolean {
 
 const isNumber = (written: string) => written.trim() !== "" && Number.isFinite(Number(written));
 
-/** Whether it means something by itself, and names nothing. */
+/** Whether the text is one of the parameter's own words or calls, and no name. */
 export function isWordOf(
   written: string,
   { words = [], otherWords = [], anyCase, calls = [] }: Parameter,
@@ -100,7 +100,7 @@ export function isWordOf(
 
 export const unquoted = (image: string) => image.replace(/^(["'])(.*)\1$/s, "$2").trim();
 
-/** What of a text can be judged without the drawing and the project's files. */
+/** Tests for texts that can be judged without the drawing and the project's files. */
 const TEXTS: Readonly<Partial<Record<TextMeaning, (written: string) => boolean>>> = {
   percentage: (written) => /^[\d.]+%$/.test(written),
   ease: isEase,
@@ -113,9 +113,9 @@ const TEXTS: Readonly<Partial<Record<TextMeaning, (written: string) => boolean>>
   condition: (written) => parseCondition(written) !== null,
 };
 
-/** Any word that names no kind of start is an object. Shorter ones than these are too near to such names. */
+/** Whether an object or a signal starts the cue: any word that is no kind of start, nor a slip of the hand from one. */
 function isSourceOfStart(written: string): boolean {
-  // No shape has such a name, so it is a signal without its channel.
+  // No shape has such a name, so it must be a signal.
   if (/[<>=]/.test(written)) return parseCondition(written) !== null;
   const word = written.toLowerCase();
   return !KNOWN_TRIGS.has(word) && !["playhead", "manual"].some((one) => isOneSlipFrom(word, one));
@@ -126,10 +126,10 @@ function isColour(written: string): boolean {
   return typeof CSS === "undefined" || CSS.supports("fill", written);
 }
 
-/** `easeOut` is another spelling of `out`. */
+/** Names of curves: `easeOut` is another spelling of `out`. */
 const CURVES = EASES.flatMap((name) => [name, `ease${name.charAt(0).toUpperCase()}${name.slice(1)}`]);
 
-/** Those that a slip of the hand may have been. */
+/** Colours that a misspelt word may have meant. */
 const USUAL_COLOURS = [
   "red",
   "orange",
@@ -151,7 +151,7 @@ function meantBy(written: string, { words = [], calls = [], text }: Parameter): 
   const texts = text === "ease" ? CURVES : text === "colour" ? USUAL_COLOURS : [];
   return (
     likelyMeant(written, [...known, ...texts]) ??
-    // "fadein" is "in" to a fade.
+    // In a fade, "fadein" means "in".
     known
       .filter((one) => written.toLowerCase().endsWith(one))
       .sort((one, other) => other.length - one.length)[0]

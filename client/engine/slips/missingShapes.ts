@@ -38,22 +38,22 @@ const KINDS: Readonly<Partial<Record<TextMeaning, string>>> = {
   starter: "shape",
 };
 
-/** A list within the list is a point. */
+/** The names in a value. A list within the list is a point, and names nothing. */
 function namesIn(value: Written): { name: string; at: number }[] {
   if (value.kind === "list")
     return value.items.flatMap((item) => (item.kind === "list" ? [] : namesIn(item)));
   return "start" in value ? [{ name: unquoted(value.image), at: value.start }] : [];
 }
 
-/** A cue that is written for no element yet may stand on any. */
+/** Whether there is what a parameter names. A cue that is written for no element yet may stand on any. */
 function finds({ text, byUid }: Parameter, name: string, element: Element | null): boolean {
-  // It may stand on a page that nobody has opened.
+  // The shape may stand on a page that nobody has opened.
   if (byUid || text === "starter") return isDrawn(name, element) || isOnAnyPage(name);
   const shape = shapeNamed(element, name) ?? (element ? null : findElementByUid(name));
   return text === "line" ? shape instanceof SVGGeometryElement : shape !== null;
 }
 
-/** The first test knows all names at once. */
+/** Whether any element answers to the name. The first test is the quick one: it knows all names at once. */
 export function isDrawn(name: string, element: Element | null): boolean {
   return (findElementByUid(name) ?? shapeNamed(element, name)) !== null;
 }

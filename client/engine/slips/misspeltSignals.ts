@@ -7,8 +7,8 @@ import { unquoted } from "./misfits.ts";
 import type { Slip } from "./slip.ts";
 
 /**
- * Signals that nobody here sends while a cue is called nearly so. All others may come from outside software or from a
- * script.
+ * Signals that nobody here sends, while one of the cues is called nearly so. All others may come from outside software or
+ * from a script.
  */
 export function misspeltSignals(value: Written): Slip[] {
   if (value.kind === "call") return LINK_CALLS.has(value.name) ? value.args.flatMap(misspeltSignals) : [];

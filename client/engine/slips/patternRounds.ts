@@ -1,6 +1,6 @@
 import type { Slip } from "./slip.ts";
 
-/** More than anybody plays a pattern: such a number was meant to be one of its values. */
+/** Nobody plays a pattern more often: a higher number at its end was meant to be one of its values. */
 const MOST_ROUNDS = 32;
 
 /** Patterns of numbers in which the last one was hardly meant to count its rounds. */

@@ -75,5 +75,5 @@ function strangeName({ key, start }: WrittenParameter, { name, parameters }: Tak
   return [{ text: `“${key}” has no effect. ${advice}`, at: start }];
 }
 
-/** Where a value stands first, without a name. */
+/** The key under which the parser puts a value that stands first, without a name. */
 const UNNAMED = "values";

@@ -8,7 +8,7 @@ import { missingShapes } from "./missingShapes.ts";
 import type { Slip } from "./slip.ts";
 import { slipsIn } from "./slipsIn.ts";
 
-/** In ms. Whoever opens a large score waits for it, and not for this. */
+/** How long the search for slips works in one go, in ms: whoever opens a large score need not wait for it. */
 const WORK_MS = 5;
 const REST_MS = 50;
 
@@ -46,7 +46,7 @@ function slipsOn(expression: string, element: Element): Slip[] {
   return [...slipsIn(expression), ...missingShapes(readStrictly(expression).cues, element)];
 }
 
-/** What nobody has named is known by its cue. */
+/** How the log calls an element: one without a name is known by its cue. */
 function bearerOf(cue: string, element: Element): string {
   if (nameForPeople(element)) return inWords(element);
   return `${inWords(element)} with ${cue.length > SHOWN_LETTERS ? `${cue.slice(0, SHOWN_LETTERS)}…` : cue}`;

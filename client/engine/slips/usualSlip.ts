@@ -95,6 +95,6 @@ function ownerOf(value: string, { parameters, needs = [] }: CueKind): string | u
   return NAMING.has(parameters[main]?.text) ? main : undefined;
 }
 
-/** What many kinds of cue take says nothing of this one. */
+/** Parameters that many kinds of cue take, and that say nothing of this one. */
 const SHARED = { ...EVERY, ...SOUND };
 const NAMING: ReadonlySet<TextMeaning | undefined> = new Set(["shape", "name", "any"]);
