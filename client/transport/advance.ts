@@ -22,9 +22,9 @@ let waited = 0;
 /** Score time that this page has missed since it was too busy to draw, and is still to play. */
 let missed = 0;
 let jumps = 0;
-/** From where this page fell asleep to where the others may be since, as long as nobody has said so. */
+/** The jump to where the others may be after this page's sleep, as long as nobody has said where they are. */
 let guess: Relocation | null = null;
-/** Whoever has played on from there for so many seconds stays there. */
+/** A page that has played on for so many seconds from a guessed place stays there. */
 const GUESS_HOLDS_AFTER = 30;
 
 /** Lets the next step go to where the room is. So does the first one after a standstill. */
@@ -37,12 +37,12 @@ export async function playMissedFrom(x: number, scoreMs: number): Promise<void> 
   relocate({ x, cause: "room clock" });
   restartFrameTime();
   missed = scoreMs;
-  // The first sees what lies where and the second passes that, before the screen shows either.
+  // The first frame sees what lies where and the second passes that, before the screen shows either.
   await runFrame(performance.now());
   await runFrame(performance.now());
 }
 
-/** To be called before this page tells the room where the score is: nobody was awake, and it goes on where it fell asleep. */
+/** Takes the page back to where it fell asleep, if nobody else was awake. To be called before it reminds the room. */
 export function takeBackGuess(): void {
   if (!guess) return;
   const played = Math.abs(transport.playheadX - guess.x);
@@ -122,7 +122,7 @@ function playOn({ now, dt }: FrameTime): void {
   movePlayhead(x + makeUpForDrift(drift / unitsPerMs, stepMs, dt) * unitsPerMs);
 }
 
-/** After a sleep of so much score time: the others have played on meanwhile. */
+/** Goes to where the others may be after a sleep of so much score time. */
 function guessPlace(ms: number): void {
   guess = relocate({ x: placeIn(ms), cause: "room clock" });
 }
@@ -132,7 +132,7 @@ function forgetSleep(): void {
   guess = null;
 }
 
-/** What lies between here and where the room is by now, unless that has turned back meanwhile. */
+/** Plays what lies between here and where the room is by now, unless that has turned back meanwhile. */
 function playMissed(x: number): void {
   const isAhead = (placeIn(missed) - transport.playheadX) * (x - transport.playheadX) >= 0;
   missed = 0;

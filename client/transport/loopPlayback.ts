@@ -7,7 +7,7 @@ import { transport } from "../state/transport.ts";
 import { asMet } from "./jumps/eventIdentity.ts";
 import { jumpTo } from "./playback.ts";
 
-/** A project can wish to begin again where it ends. Every page comes there by itself, as to a cue that jumps back. */
+/** Begins the score again at its end, if the project wishes that. Every page does so by itself, as with a cue's jump. */
 function beginAgain(): void {
   const { isPlaying, isSeeking, playheadX } = transport;
   const width = project._projectLoaded && referenceWidth();

@@ -3,7 +3,7 @@ import { readScoreRuler } from "../score/worldCoords.ts";
 import { geometry } from "../state/geometry.ts";
 import { ownTransport } from "../state/transport.ts";
 
-/** For project scripts that move the drawing themselves: the playhead is where its line now stands in the score. */
+/** Puts the playhead where its line now stands in the score, for project scripts that move the drawing themselves. */
 export function ensureWindowPlayheadX(): void {
   const ruler = readScoreRuler();
   if (!ruler) return;

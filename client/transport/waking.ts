@@ -27,7 +27,7 @@ export async function wake(ms: number, now: number): Promise<boolean> {
   return hasSlept;
 }
 
-/** What was due at this instant of the page's clock has sounded elsewhere long ago. */
+/** Whether the device has slept since an instant of the page's clock: what was due then has sounded elsewhere long ago. */
 export async function hasSleptThrough(instant: number): Promise<boolean> {
   return (await awakeSince()) > instant;
 }
@@ -36,7 +36,7 @@ export function isWaking(now: number): boolean {
   return now - wokeAt < LONGEST_WAIT_MS && isConnected();
 }
 
-/** The room has said where it was at this moment, in ms of the page's clock. */
+/** The room has said where it was at this moment, in ms of the page's clock. Once that is after the sleep, nobody waits. */
 export function hearWordOf(moment: number): void {
   if (moment > wokeAt - PRESENT_MS) wokeAt = Number.NEGATIVE_INFINITY;
 }

@@ -42,7 +42,7 @@ function show(next: State): void {
 
 export const tellPlayheadVisibility = (): string => `Showing: ${STATES[state].shows} (click to cycle)`;
 
-/** Its sign is a small playhead in its zone. */
+/** Shows the state on the button's sign, a small playhead in its zone. */
 export function showPlayheadVisibility(button: HTMLElement): void {
   const { line, zone } = STATES[state];
   button.dataset.state = state;
@@ -50,7 +50,7 @@ export function showPlayheadVisibility(button: HTMLElement): void {
   button.querySelector("#playhead-icon-zone")?.setAttribute("opacity", String(zone));
 }
 
-/** Shown, it has whatever opacity its own style gives it. */
+/** Hides an element, or shows it with whatever opacity its own style gives it. */
 function setOpacity(id: string, isShown: boolean): void {
   const element = document.getElementById(id);
   if (element) element.style.opacity = isShown ? "" : "0";

@@ -43,7 +43,7 @@ function lift(event: PointerEvent): void {
   if (travel <= MOVE_TOLERANCE && taps.isSecond(event.timeStamp)) hasCalled = reveal(clientY);
 }
 
-/** A tap ends with a click on what lies under the finger by then: on a button of the bar that has just come. */
+/** Keeps the click that ends a tap from a button of the bar that has just come under the finger. */
 function keepFromBar(event: TouchEvent): void {
   if (hasCalled) event.preventDefault();
   hasCalled = false;
@@ -51,20 +51,20 @@ function keepFromBar(event: TouchEvent): void {
 
 function doubleClick({ clientX, clientY, target }: MouseEvent): void {
   if (!isMouse || isBusy() || !isMusic(target) || isTaken(target)) return;
-  // A tool's own clicks take nobody along.
+  // Clicks of an editing tool take nobody to another mark.
   if (reveal(clientY) || isEditingScore() || cueEditor.dslInspectorActive) return;
   if (isLeftZone(clientX)) previousMark();
   else if (isRightZone(clientX)) nextMark();
 }
 
-/** Answers whether the place is at one of the edges. */
+/** Brings back the bar at whose edge of the window the place lies. Answers whether there is one. */
 function reveal(y: number): boolean {
   if (isTopZone(y)) showTopBarOnly();
   else if (isBottomZone(y)) showControlsOnly();
   return isTopZone(y) || isBottomZone(y);
 }
 
-/** Taps and clicks are for what is being edited. */
+/** Whether something is being edited: taps and clicks are for that. */
 function isBusy(): boolean {
   return modes.annotationEditMode || modes.audioObjectEditMode || isEditorOpen();
 }

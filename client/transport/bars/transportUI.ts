@@ -17,7 +17,6 @@ export const barPins = { controlsPinned: true, topbarPinned: true };
 interface Bar {
   readonly id: string;
   readonly pin: keyof typeof barPins;
-  /** The project's word on it. */
   readonly preference: "pinControls" | "pinTopbar";
 }
 
@@ -72,7 +71,7 @@ function call(bar: Bar): void {
 export const showTopBarOnly = (): void => call(TOP_BAR);
 export const showControlsOnly = (): void => call(CONTROLS);
 
-/** The bar goes at once when it is no longer pinned. */
+/** Pins a bar, or lets go of it, and then it goes at once. */
 function togglePin(bar: Bar): void {
   setPinned(bar, !barPins[bar.pin]);
   chooseForScreen(bar.preference, barPins[bar.pin]);

@@ -15,7 +15,7 @@ function toggleTransport(): void {
   if (!modes.transportControlsDisabled) playOrPause();
 }
 
-/** On a page, the next thing is the page after it, or the score. */
+/** Goes to the next mark; on a page, to the page after it, or to the score. */
 export function nextMark(): void {
   if (modes.transportControlsDisabled) return;
   if (isOnPage()) turnPage();

@@ -16,7 +16,7 @@ export const isTopZone = (y: number, height = innerHeight): boolean => y < heigh
 export const isBottomZone = (y: number, height = innerHeight): boolean => y >= height * (1 - EDGE_FRACTION);
 export const isMiddleZone = (y: number, height = innerHeight): boolean =>
   !isTopZone(y, height) && !isBottomZone(y, height);
-/** Of the middle band. */
+/** Whether `x` lies in the left zone of the middle band. */
 export const isLeftZone = (x: number, width = innerWidth): boolean => x < width * SIDE_FRACTION;
 export const isRightZone = (x: number, width = innerWidth): boolean => x >= width * (1 - SIDE_FRACTION);
 

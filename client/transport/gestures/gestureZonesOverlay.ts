@@ -33,7 +33,7 @@ const ZONES = [
   },
 ] as const;
 
-/** A score's own buttons may show the map, and would switch its pointer events on: hence their priority. */
+/** The map's styles. Nothing in it takes a pointer, also where a score's own buttons show it: hence `!important`. */
 const STYLE = `
 #gesture-zones-overlay {
   position: fixed;
@@ -89,7 +89,7 @@ export function setGestureZonesVisible(on: boolean): boolean {
   return isShown;
 }
 
-/** Asks the document: a score's button may have switched the map meanwhile. */
+/** Shows or hides the map. The document says which: a score's button may have switched it meanwhile. */
 export function toggleGestureZones(): boolean {
   const on = setGestureZonesVisible(!isGestureZonesShown());
   chooseForScreen("showGestureZones", on);

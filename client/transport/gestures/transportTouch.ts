@@ -142,7 +142,7 @@ function act(intent: ScoreIntent, event: PointerEvent): void {
   }
 }
 
-/** Else the score, moved along with the pointer, would take the end of the gesture for a click on a cue. */
+/** Keeps the pointer, or the score that moves along with it would take the gesture's end for a click on a cue. */
 function capture({ pointerId }: PointerEvent): void {
   try {
     document.getElementById("scoreContainer")?.setPointerCapture(pointerId);
@@ -151,7 +151,7 @@ function capture({ pointerId }: PointerEvent): void {
   }
 }
 
-/** The edges of the window call up the bars, and the cue editor chooses elements by taps. */
+/** Answers double taps, but not at the window's edges, which call up the bars, nor while the cue editor is open. */
 function tap(event: PointerEvent): void {
   const isElsewhere = !isMiddleZone(event.clientY) || ignoresTaps(event.target);
   if (isElsewhere || cueEditor.dslInspectorActive) taps.forget();

@@ -14,11 +14,11 @@ import { zoomAt } from "./zoomAndPan.ts";
 /** A wheel that has not turned for this long, in ms, has been let go. */
 const IDLE_MS = 140;
 
-/** A wheel that turns in notches takes the score so far at once that the eye needs help. */
+/** A step of so many px comes from a wheel that turns in notches: the score slides there, so that the eye can follow. */
 const NOTCH_PX = 40;
 const NOTCH_MS = 80;
 
-/** Pieces of the music that a wheel over them belongs to. */
+/** What a wheel that turns over it belongs to. */
 const SCROLLING = "textarea, [data-audio-object-id]";
 
 let letGoTimer: ReturnType<typeof setTimeout> | undefined;

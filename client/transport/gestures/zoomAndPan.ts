@@ -10,7 +10,7 @@ import { type AcrossAxis, panTo, shareAt } from "./zoomAbout.ts";
 
 /** Fingers whose distance changes by less than this share only move the score. */
 const DEAD_ZONE = 0.02;
-/** The wheel has come to rest, in ms. */
+/** A wheel that has not turned for this long, in ms, has come to rest. */
 const REST_MS = 300;
 
 interface Pinch {

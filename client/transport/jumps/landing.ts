@@ -15,7 +15,7 @@ export function landedBy(x: number): Relocation["cause"] | null {
 /** Browsers keep the coordinates of a drawing to seven digits. */
 const PRECISION = 2e-7;
 
-/** A playhead that was sent to an edge stands on it, on every screen alike. */
+/** Whether two places are one: a playhead that was sent to an edge stands on it, on every screen alike. */
 export function isOnePlace(x: number, other: number): boolean {
   return Math.abs(x - other) <= referenceWidth() * PRECISION;
 }

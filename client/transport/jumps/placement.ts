@@ -6,10 +6,6 @@ import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { alongAxisOffset, crossAxisOffset } from "./placementRules.ts";
 
-/**
- * Puts the world position of the playhead under the playhead line, whatever this screen's size. The stage is
- * moved by one translation; nothing is ever scrolled.
- */
 interface RenderedSize {
   readonly width: number;
   readonly height: number;
@@ -49,7 +45,7 @@ export function placedAlong(): number {
   return placed?.along ?? 0;
 }
 
-/** The drawing, or what surrounds it, has another size: it is measured again before the next placement. */
+/** Has the score measured again before its next placement: the drawing, or what surrounds it, has another size. */
 export function forgetScoreSize(): void {
   rendered = null;
   container = null;
@@ -64,6 +60,10 @@ export function lookAside(by: number): void {
   scrollToPlayheadVisual();
 }
 
+/**
+ * Puts the world position of the playhead under the playhead line, whatever this screen's size. The stage is moved by one
+ * translation; nothing is ever scrolled.
+ */
 export function scrollToPlayheadVisual(): void {
   const stage = document.getElementById("scrollStage");
   const svg = stage?.querySelector("svg");

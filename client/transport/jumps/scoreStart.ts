@@ -8,7 +8,7 @@ const UPBEAT_MS = 100;
 type MeetingPlaces = () => readonly number[];
 const meetings: MeetingPlaces[] = [];
 
-/** Lets no beginning leave out what the playhead meets at these places. */
+/** Has the score begin before what the playhead meets at these places. */
 export function beginBefore(places: MeetingPlaces): void {
   meetings.push(places);
 }

@@ -42,7 +42,7 @@ export function letGo(by: Hold, atEnd?: () => void): boolean {
   return true;
 }
 
-/** Somebody else takes the room elsewhere, and nothing here is left to be said: the seek is over. */
+/** Ends a seek at once, where nothing is left to be said: somebody else takes the room elsewhere. */
 export function settleNow(): void {
   if (transport.isSeeking && holds.size === 0 && !hasToTell) playOn();
 }
@@ -67,8 +67,8 @@ function release(): void {
 }
 
 /**
- * The next frame has no length: it only notes where the cues lie from here. The one after it catches up with the room,
- * which may have played on meanwhile.
+ * Ends the seek. The next frame has no length: it only notes where the cues lie from here. The one after it catches up with
+ * the room, which may have played on meanwhile.
  */
 function playOn(): void {
   release();

@@ -20,7 +20,7 @@ export interface NavPoint {
   /** World units. */
   readonly x: number;
   readonly source: "rehearsal" | "marker";
-  /** Of a marker, as its contribution is known. */
+  /** The id of a marker's contribution. */
   readonly id?: string;
 }
 
@@ -85,7 +85,7 @@ function step(choose: Choose, atTheEnd: string): void {
   }
 }
 
-/** Nothing else would say why a press on the buttons for marks does nothing. */
+/** Says why a press on the buttons for marks does nothing. */
 export function explainNoMarks(): void {
   showNotice("This score has no rehearsal marks. Markers that you drop (M) can be jumped to as well.");
 }

@@ -6,8 +6,8 @@ import { tellRoom } from "../room/tellRoom.ts";
 import { changeViewByHand } from "./eventIdentity.ts";
 
 /**
- * A page that opens, and however it is left, happen to the whole room: all who do so by themselves say it alike.
- * `element` bears the cue that leads there.
+ * Tells the room that pages open, or how they are left. All who do so by themselves say it alike. `element` bears the cue
+ * that leads there.
  */
 export function broadcastViewNav(nav: MessageFields<"view_nav">, element: Element | null = null): void {
   // One page on, the room is still among those that it shows.

@@ -11,7 +11,7 @@ export interface SkipActions {
 export interface PageWait {
   readonly isOver: Promise<void>;
   readonly isTimed: boolean;
-  /** The end may have moved. */
+  /** Asks again when the page ends: that may have moved. */
   lookAgain(): void;
   end(): void;
 }

@@ -27,7 +27,7 @@ export function readPageFile(page: string): Promise<string> {
   return readDrawingFile(addressOfPage(page));
 }
 
-/** A name from another device is one part of a path, whatever it holds. */
+/** The address of a page's file. The name may come from another device: it is one part of a path, whatever it holds. */
 export function addressOfPage(page: string): string {
   return `${getPagesBase()}${encodeURIComponent(page)}.svg`;
 }

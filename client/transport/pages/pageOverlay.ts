@@ -79,7 +79,7 @@ export function isPageTimed(): boolean {
   return waiting?.isTimed ?? false;
 }
 
-/** The end of the page on screen has moved. */
+/** To be called when the end of the page on screen has moved. */
 export function lookAtPageAgain(): void {
   waiting?.lookAgain();
 }
@@ -102,7 +102,7 @@ export function fadeOverlay(clear: () => void): void {
   drawingScope()?.add(keepOverlay);
 }
 
-/** A page that opens while the last one fades stays on screen. */
+/** Stops the fading of the overlay: a page that opens meanwhile stays on screen. */
 export function keepOverlay(): void {
   clearTimeout(fading);
   const overlay = document.getElementById("singlePage-container");

@@ -152,7 +152,7 @@ function updatePins(): void {
   for (const pin of pins.values()) show(pin, movePin(pin.rule, pin.state, view));
 }
 
-/** Ahead of its release point again, a pin may be held after all. */
+/** Lets skipped pins be held after all: the playhead is ahead of their release point again. */
 function armSkipped(uid: string): void {
   for (const pin of pins.values()) if (pin.uid === uid && pin.state.phase === "skipped") show(pin, WAITING);
 }
@@ -216,7 +216,7 @@ function show(pin: Pin, next: PinState): void {
   if (next.phase !== state.phase) {
     if (next.phase === "pinned") wrapper.setAttribute("data-pin-held", "1");
     else wrapper.removeAttribute("data-pin-held");
-    // It would be measured on its way.
+    // While it slides, the element would be measured on its way.
     if (next.phase !== "pinned") for (const slide of wrapper.getAnimations()) slide.cancel();
     if (next.phase === "drifting") console.log(`[cuePin] let go uid=${uid ?? "(none)"}`);
   }
@@ -247,7 +247,7 @@ onRescaled((factor, _, drawn) => {
   }
   for (const [element, release] of releases) releases.set(element, { ...release, x: follow(release.x) });
 });
-/** All let go together, also who has come during the hold. */
+/** All screens let go of a pin together, also one that has come during the hold. */
 shareStanding("pin", {
   tell: () =>
     [...pins].flatMap(

@@ -7,7 +7,7 @@ export interface PinRule {
   readonly edge: string;
   /** What lets the hold begin: the element's middle or its last end at the playhead, or its arrival at the edge. */
   readonly engage: "middle" | "trailing" | "edge";
-  /** From the playhead to the edge. */
+  /** How long the way from the playhead to the edge takes. */
   readonly glideMs: number;
   /** Infinity for a pin that is held until something lets it go. */
   readonly durationMs: number;
@@ -77,13 +77,13 @@ function engagePoint({ home, engage }: PinRule, { reversed }: PinView): number {
   return reversed ? home.start : home.end;
 }
 
-/** After a stall, one that was met on the way has been held since then. */
+/** How long a pin has been held that was met on the way, as after a stall. */
 function sinceReached(pin: PinRule, view: PinView): number {
   const distance = reachingPoint(pin, view) - engagePoint(pin, view);
   return view.pace === 0 ? 0 : Math.min(distance / view.pace, view.stepMs);
 }
 
-/** It has been let go when its time was over, also where this page looks only later. */
+/** Holds a pin. It is let go as its time was over, also where this page looks only later. */
 function holdFor(pin: PinRule, heldMs: number, view: PinView): PinState {
   const over = heldMs - pin.durationMs;
   return over < 0
@@ -126,7 +126,7 @@ function applyHold(pin: PinRule, heldMs: number, view: PinView): PinState {
   return { phase: "pinned", heldMs, shift: at - held };
 }
 
-/** It goes home only out of sight: in view it would move backwards over music that is still to come. */
+/** Lets go of an element. It goes home only out of sight: in view it would move back over music that is still to come. */
 function startReturn(state: PinState): PinState {
   return state.shift === 0 ? RELEASED : { ...state, phase: "drifting" };
 }

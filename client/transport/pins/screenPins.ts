@@ -30,13 +30,13 @@ interface ScreenPin {
   readonly element: Element;
   readonly wrapper: SVGGElement;
   readonly place: ScreenPlace;
-  /** A page lies still over the score. */
+  /** False for an element on a page, which lies still over the score. */
   readonly isOnScore: boolean;
   /** The element as drawn, in the coordinates of the wrapper's parent; null until it can be measured. */
   natural: Box | null;
-  /** From there to the score, whose width is 1; on a page, to the screen. */
+  /** Leads from the wrapper's parent to the score, whose width is 1; on a page, to the screen. */
   frame: AffineMatrix | null;
-  /** From the screen to the wrapper's parent, at the last look. */
+  /** Leads from the screen to the wrapper's parent, as it was at the last look. */
   fromScreen: AffineMatrix | null;
   written: string;
 }
@@ -111,7 +111,7 @@ function readPlace({ viewport, size, margin }: PinOptions): ScreenPlace {
   };
 }
 
-/** The new ones, and one of the others: what surrounds a pin may have moved, or been hidden until now. */
+/** Measures the new pins, and one of the others: what surrounds a pin may have moved, or been hidden until now. */
 function lookAtSome(): (() => void) | undefined {
   const all = [...screenPins.values()];
   if (all.length === 0) return undefined;

@@ -1,13 +1,13 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { nameOfEvent } from "../../../common/scoreEvent.ts";
 
-/**
- * Between telling the room something and hearing it back, the room's older word must not undo it. The guard
- * of a "play" or "pause" ends when the room is seen doing so, that of a "jump" with its echo, and each after a
- * second, should the answer be lost.
- */
 const LONGEST_MS = 1000;
 
+/**
+ * Between telling the room something and hearing it back, the room's older word must not undo it. The guard of a "play" or
+ * "pause" ends when the room is seen doing so, that of a "jump" with its echo, and each after a second, should the answer be
+ * lost.
+ */
 export function makeEchoGuard(now: () => number) {
   let play: { readonly playing: boolean; readonly until: number } | null = null;
   let jumps: { readonly name: string; readonly until: number }[] = [];
@@ -55,8 +55,8 @@ export function makeEchoGuard(now: () => number) {
 }
 
 /**
- * By which a jump is known again when it comes back: its event, or the passage to which it has led. The same button leads
- * there anew each time that it is pressed.
+ * The name by which a jump is known again when it comes back: its event, or the passage to which it has led. The same button
+ * leads there anew each time that it is pressed.
  */
 export function nameOfJump({ event, passage, playheadX }: MessageFields<"jump">): string {
   if (event) return `${nameOfEvent(event)} ${event.act}`;

@@ -159,7 +159,7 @@ function causeOf(jump: Message<"jump">): RelocateCause {
 
 let lastJump = Number.NEGATIVE_INFINITY;
 
-/** Jumps that a hand ends, or a cue makes, are no steps on its way. */
+/** Whether another jump came just before, as when a key is held down. A drag's end and a cue's jump are no such steps. */
 function isSoonAfterAnother(source: string | undefined): boolean {
   if (source === "cue" || source === "touch-drag-end") return false;
   const before = lastJump;
@@ -169,7 +169,7 @@ function isSoonAfterAnother(source: string | undefined): boolean {
 
 let handRests: ReturnType<typeof setTimeout> | undefined;
 
-/** While another performer's hand moves the score, it stands still from one of its places to the next. */
+/** While another performer's hand moves the score, this page stands still from one of its places to the next. */
 function waitForHand(isMoving: boolean, restsMs = 0): void {
   clearTimeout(handRests);
   transport._isTeleporting = isMoving;
@@ -200,7 +200,7 @@ publishState({
   ignoreNextSync: { get: echoGuard.isUp },
   recentlyRecalculatedPlayhead: { get: echoGuard.isUp },
 });
-// Also without a line, on which the room would say where that one is.
+// Without a line, the room cannot say where the other project stands.
 onProject("another", () => {
   roomHasBegun = false;
   hearRoom(null);

@@ -25,13 +25,13 @@ const STANDING_MS = 1500;
 
 const reminders = makeListeners("[transport] The room was not reminded of something:");
 let waiting: ReturnType<typeof setTimeout> | undefined;
-/** Said, but the room may have spoken before it heard. */
+/** The room was reminded, but may have spoken before it heard that. */
 let isSaid = false;
 
 /** Called by the page that reminds the room, for what else the server should know. */
 export const onRemind = reminders.add;
 
-/** Since when the room knows what this page knows. */
+/** Names the beginning since which the room knows what this page knows. */
 let known: string | undefined;
 
 /** Answers whether the room has still to be reminded; until then its word leads nobody. */
@@ -60,7 +60,7 @@ function hasPlace(): boolean {
   return isScoreView() ? project._projectLoaded && geometry.scoreWidth > 0 : transport.playheadX > 0;
 }
 
-/** Alone, the page keeps where it has begun; others it does not move. */
+/** Offers the room this page's place: alone, the page keeps it, and others are not moved by it. */
 function offerPlace(): void {
   const { isPlaying, speedMultiplier: speed, baseSpeedMultiplier: multiplier } = transport;
   const place = { playheadX: transport.playheadX, elapsedTime: transport.elapsedTime, source: "restore" };

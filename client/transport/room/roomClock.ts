@@ -32,8 +32,8 @@ export function noteTogether(): void {
 }
 
 /**
- * What the room plays, as of now; null when it stands or speaks of another score. Answers whether the shared
- * clock leads again, after somebody had taken the room elsewhere.
+ * Notes what the room plays, as of now; null when it stands or speaks of another score. Answers whether the shared clock
+ * leads again, after somebody had taken the room elsewhere.
  */
 export function hearRoom(word: RoomWord | null): boolean {
   const hadMoved = lastWord?.moved === true;
@@ -47,7 +47,7 @@ export function hearRoomMove(x: number, speed?: number): void {
   expectRoomMove(x, speed);
 }
 
-/** The same, which this page has just told the room. */
+/** This page has just told the room to go to `x`: a playing room goes on from there. */
 export function expectRoomMove(x: number, speed = lastWord?.speedMultiplier): void {
   const elapsedTime = scoreTimeAt(x, scoreSpan());
   if (!lastWord || !speed || elapsedTime === undefined) return;

@@ -9,7 +9,7 @@ export const roomTimeOf = (own: number): number => own + (serverClock.lastOffset
 /** An instant of the room's clock on this page's own. */
 export const ownTimeOf = (instant: number): number => instant - (serverClock.lastOffset() ?? 0);
 
-/** The same moment on this page's reckoning: one that others name means nothing before the first answer. */
+/** An instant that others name, on the room's clock. Before this page knows that clock, it counts as now. */
 export const hereAt = (instant: number): number => (serverClock.lastOffset() === null ? roomNow() : instant);
 
 /** Called when the clock counts from elsewhere, by how much, for code that keeps instants of it. */

@@ -38,13 +38,13 @@ const PATIENCE_MS = 4000;
 const NEWCOMERS_TURN_MS = 2000;
 const SPREAD_MS = 200;
 const LOOK_AGAIN_MS = 500;
-/** The room speaks four times a second. */
+/** The room speaks four times a second: who has not heard it for longer was cut off. */
 const LONGEST_SILENCE_MS = 1000;
 
 const kinds = new Map<string, Hands>();
-/** Until the room has answered. */
+/** When this page has asked the others, as long as it waits for their answer. */
 let askedAt = Number.NEGATIVE_INFINITY;
-/** Until this page answers another one, or somebody else has. */
+/** Runs until this page answers somebody who has asked, unless another one does so earlier. */
 let turn: Timer | undefined;
 /** When the room last spoke on the line before this one; null once all is known that has happened since. */
 let cutOffAt: number | null = null;
@@ -99,7 +99,7 @@ function join(told: Told, until: number): void {
   }
 }
 
-/** What follows it belongs to what has begun it, as on all screens. */
+/** Shows what stands elsewhere. What follows from it belongs to what has begun it, as on all screens. */
 function joinAs(hands: Hands | undefined, standing: Standing): void {
   during({ event: standing.event ?? null }, () => hands?.join(standing));
 }
@@ -127,7 +127,7 @@ export function keepStanding(): (elements: ReadonlySet<Element>) => void {
   };
 }
 
-/** What had begun before the line was lost, and stands here alone. Others who come back as well know no better. */
+/** Ends what had begun before the line was lost, and stands here alone. Others who come back as well know no better. */
 function endWhatIsGone(cues: readonly Told[]): void {
   const lostAt = cutOffAt;
   cutOffAt = null;

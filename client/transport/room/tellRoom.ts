@@ -36,7 +36,7 @@ export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boo
   return send(type, { at, passage: passageNow(), event, ...fields });
 }
 
-/** This device plays alone, and its playhead has met what the others have met elsewhere or are still to meet. */
+/** Whether this device plays alone, and its playhead has met what the others meet elsewhere: nobody is told of it. */
 export const isNobodysWord = (): boolean => isTransportIsolated() && isBy("score");
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */
@@ -46,7 +46,7 @@ export const asOf = <Result>(instant: number | null, act: () => Result): Result 
 /** When that was due which happens now, on the room's clock. */
 export const dueAt = (): number => roomNow() - lateness();
 
-/** In ms. */
+/** How late this device comes to what happens now, in ms. */
 function lateness(): number {
   const { due } = happening();
   return due === null ? 0 : Math.max(0, performance.now() - due);

@@ -18,7 +18,7 @@ export interface SpeedMarker {
 export type SpeedRampPlace = Pick<SpeedMarker, "position" | "multiplier" | "rawId">;
 
 export interface SpeedMap {
-  /** Both by position. */
+  /** Sorted by position, as the ramps are. */
   readonly markers: readonly SpeedMarker[];
   readonly ramps: readonly SpeedRampPlace[];
 }
@@ -73,7 +73,7 @@ export function makeMarkerWatch() {
   };
 }
 
-/** A marker at `to` is met, one at `from` has been. Looks no further than the playhead went. */
+/** The last marker met on the way between two places. A marker at `to` is met, one at `from` has been. */
 function lastMet(markers: readonly SpeedMarker[], from: number, to: number): SpeedMarker | null {
   let met: SpeedMarker | null = null;
   if (to > from) {

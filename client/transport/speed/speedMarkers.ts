@@ -18,7 +18,7 @@ const SAME_CROSSING = 1;
 const LONGEST_FRAME = 0.1;
 /** Differences that nobody can hear. */
 const EPSILON = 0.001;
-/** World units. A rewind may also leave the playhead half a window further on. */
+/** Within so many world units of its first edge, the score begins anew. */
 const AT_THE_START = 1;
 
 const speedCueMap: SpeedMarker[] = [];
@@ -101,7 +101,7 @@ function followSpeed({ multiplier, tempo, cue, pass, passage }: Message<"set_spe
   followRoomSpeed(multiplier, passage);
 }
 
-/** The same on every page, also for markers with equal texts. */
+/** Names a marker alike on every page, also among markers with equal texts. */
 function keyOf(marker: SpeedMarker): string {
   return `${speedCueMap.indexOf(marker)} ${marker.rawId}`;
 }

@@ -13,7 +13,7 @@ import { changeSpeed, heldTempo } from "./speed.ts";
 interface RunningRamp extends SpeedRamp {
   /** About how long it takes. */
   readonly seconds: number;
-  /** At which performers played as it began. */
+  /** The tempo at which performers played as the ramp began. */
   readonly tempo: number;
   /** What the room was told last. */
   told: number;
@@ -22,7 +22,7 @@ interface RunningRamp extends SpeedRamp {
 /** The one ramp under way. A new one takes its place. */
 let active: { readonly ramp: RunningRamp; readonly scope: Scope } | null = null;
 
-/** What others are on: they may meet a ramp a frame earlier, and then this page has their first step as it begins. */
+/** The ramp that others are on: they may meet it a frame earlier, and then this page has their first step as it begins. */
 let heard: Pick<SpeedRamp, "start" | "end"> | null = null;
 
 onMessage("set_speed_multiplier", ({ ramp }) => {
