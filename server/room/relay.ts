@@ -29,24 +29,24 @@ export function makeRelay(room: RoomParts): Relay {
   const { company, ensembles, presence, buffers, sequences } = room;
   const { annotations, audioObjects, drags, notationCues } = room;
 
-  /** What only the server says, and what nobody acts on. */
+  /** For messages that only the server says, or that nobody acts on. */
   const ignore = () => {};
 
   const toAll = ({ frame }: AnyArrival) => company.pass(frame);
 
-  /** What is a matter of those who play one project, nobody else hears. */
+  /** Passes a message on to the others; what concerns one project goes to those who play it. */
   function toOthers({ message, frame, from }: AnyArrival): void {
     const hearers = isOfProject(message.type) ? ensembles.of(from).company : company;
     hearers.pass(frame, (member) => member !== from);
   }
 
-  /** A matter of those who play the sender's project: another one may have cues and pads of the same names. */
+  /** For messages to those who play the sender's project: another one may have cues and pads of the same names. */
   const among =
     <A extends AnyArrival>(role: (ensemble: Ensemble, arrival: A) => void) =>
     (arrival: A) =>
       role(ensembles.of(arrival.from), arrival);
 
-  /** Every page announces it; the first one is passed on. Answers whether this was it. */
+  /** Passes on what every page announces, once: the first word of it. Answers whether this was it. */
   function passOnce(ensemble: Ensemble, arrival: AnyArrival): boolean {
     const isNews = ensemble.transport.isFirst(arrival.message);
     if (isNews) toOthers(arrival);
@@ -62,7 +62,7 @@ export function makeRelay(room: RoomParts): Relay {
     outside.sendOsc(arrival),
   );
 
-  /** A page that asks for what belongs to a project has that project open. */
+  /** For pages that ask for what belongs to a project: they have that project open. */
   const opens =
     <A extends Arrival<"annotation_list_request" | "audio_object_list_request" | "room_pages_request">>(
       role: (arrival: A) => void | Promise<void>,

@@ -35,7 +35,7 @@ export interface Room {
 export interface Visit {
   /** Never rejects. */
   receive(frame: Frame): Promise<void>;
-  /** More comes from it than the others can take in. */
+  /** Called when more comes from the page than the others can take in. */
   holdUp?(): void;
   leave(): void;
 }

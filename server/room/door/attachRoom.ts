@@ -6,18 +6,18 @@ import { openRoom, type Room, type RoomOptions } from "../room.ts";
 import { openRoomDoor } from "./roomDoor.ts";
 
 export interface AttachedRoom extends Pick<Room, "broadcast" | "isOpen"> {
-  /** For ports that change while the server runs. */
+  /** Lets the ports to outside software change while the server runs. */
   readonly osc: Pick<OscPort, "listen" | "listeningPort" | "sendTo">;
   /** Says goodbye to all pages and ends the notes that still sound. */
   close(): void;
 }
 
 export interface RoomSettings extends Pick<RoomOptions, "contributions"> {
-  /** None: outside software hears nothing and is not heard. */
+  /** Left out: outside software hears nothing and is not heard. */
   readonly osc?: OscPorts | undefined;
-  /** Under which a proxy serves the room. */
+  /** The address under which a proxy serves the room. */
   readonly address?: URL | undefined;
-  /** None: no MIDI port is opened. */
+  /** Left out: no MIDI port is opened. */
   readonly midi?: MidiPorts | undefined;
 }
 

@@ -11,10 +11,10 @@ interface Source {
 
 export type Turn = ReturnType<typeof openTurn>;
 
-/** The room's time that one device has. Its pages share it, so that who opens many has no more than others. */
+/** Shares out the room's time to one device: whoever opens many pages on it has no more of it than others. */
 export function openTurn() {
   let ends = 0;
-  /** How to do the next piece of work of each page that waits. Answers whether there is more. */
+  /** Does the next piece of work of each page that waits. Answers whether there is more. */
   const waiting = new Set<() => boolean>();
 
   function begin(): void {
@@ -26,7 +26,7 @@ export function openTurn() {
     ends = 0;
     if (waiting.size === 0) return;
     begin();
-    // Who has more joins the end of the line, and comes by once more if there is time.
+    // A page that has more joins the end of the line, and comes by once more if there is time.
     for (const doOne of waiting) {
       if (performance.now() >= ends) break;
       waiting.delete(doOne);

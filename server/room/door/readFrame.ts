@@ -3,7 +3,7 @@ import { isReadInOneGo } from "../../inOneGo.ts";
 import { IN_ONE_GO, SAID } from "../../limits.ts";
 import type { Frame } from "../people/company.ts";
 
-/** Those that may be longer than others. */
+/** How long, in bytes, messages may be that need more than the others. */
 const LONG: Partial<Record<MessageType, number>> = {
   annotation_add: IN_ONE_GO.bytes,
   annotation_update: IN_ONE_GO.bytes,

@@ -12,9 +12,9 @@ import { hearInTurns, openTurn, type Turn } from "./hearInTurns.ts";
 
 const MEGABYTE = 2 ** 20;
 const PING_MS = 5000;
-/** A tablet that vanished must not go on leading the room. */
+/** Pings that a page may leave unanswered before it is let go: a tablet that vanished must not go on leading the room. */
 const MOST_UNANSWERED = 2;
-/** A page on a network this slow is still here: it hears a ping only behind what was sent before. Bytes a ms. */
+/** Bytes a ms of the slowest network that counts: there, a page hears a ping only behind all that was sent before. */
 const SLOWEST = 200;
 
 /** Lets pages into the room by WebSocket, on the port and address of the HTTP server. */
@@ -29,7 +29,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       answer(isWelcome && !isFull, isWelcome ? 429 : 403);
     },
   });
-  /** How many pages each has here, and the time that they share. */
+  /** How many pages each device has here, and the time that they share. */
   const devices = new Map<string, { pages: number; readonly turn: Turn }>();
   const unanswered = new WeakMap<WebSocket, number>();
   /** Until when a page may still be receiving a long list. */
@@ -81,7 +81,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     };
     if (page) pages.set(page, end);
     const inTurn = hearInTurns(socket, here.turn, visit.holdUp);
-    // Hundreds of thousands of these come in a second, if somebody wants it.
+    // Somebody may send hundreds of thousands of pings in a second.
     socket.on("ping", () => inTurn(() => {}, 0));
     socket.on("pong", () => inTurn(() => unanswered.delete(socket), 0));
     messageBegins(request.socket);
@@ -103,7 +103,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     for (const socket of door.clients) {
       const pings = unanswered.get(socket) ?? 0;
       const isReceiving = performance.now() < (busyUntil.get(socket) ?? 0);
-      // What is left unread for a while may hold the answer.
+      // The answer may be among what is left unread for a while.
       if (pings >= MOST_UNANSWERED && !isReceiving && !socket.isPaused) socket.terminate();
       else socket.ping();
       unanswered.set(socket, pings + 1);

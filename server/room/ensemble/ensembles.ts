@@ -5,22 +5,22 @@ import type { Company, Member } from "../people/company.ts";
 import { majority } from "../transport/majority.ts";
 import { type Ensemble, type EnsembleOptions, openEnsemble } from "./ensemble.ts";
 
-/** An ensemble that everybody has left plays on, for those who were cut off. Ms. */
+/** How long an ensemble that everybody has left plays on, in ms, for those who were cut off. */
 const FORGOTTEN_MS = 3_600_000;
 /** So long a conductor waits for pages that reload: most are back by then, and else there is nobody to conduct. */
 const PATIENCE_MS = 2000;
 /** A page that has been silent for so long sleeps, and is not only busy. */
 const ASLEEP_MS = 5000;
-/** Whoever connects can name projects that are none. */
+/** Ensembles without anybody that are kept: whoever connects can name projects that are none. */
 const MOST_EMPTY = 50;
 
 export type Ensembles = ReturnType<typeof gatherEnsembles>;
 
 /** How a connection's address says what its page has to do with a project. */
 export type Arriving =
-  /** It is about to open it. */
+  /** The page is about to open it. */
   | { readonly opens: string }
-  /** It has had it open for a while, and was cut off. It last heard the room at this moment of the room's clock. */
+  /** The page was cut off from it, and last heard the room at this moment of the room's clock. */
   | { readonly plays: string; readonly lastHeard?: number }
   /** A window without a score, for those who have it open. */
   | { readonly beside: string };
@@ -44,7 +44,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     return ensemble;
   }
 
-  /** What everybody has before them. */
+  /** The projects that people have before them, one for each page. */
   const look = () =>
     [...company.members].flatMap(({ project, isAtStartScreen }) => (isAtStartScreen ? [] : (project ?? [])));
 
@@ -92,7 +92,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     goOnFrom(before, project);
   }
 
-  /** What others have left in the project long ago is over. */
+  /** Ends what others have left in the project long ago. */
   function beginAlone(from: Member, project: string): void {
     const ensemble = ensembles.get(project);
     if (ensemble?.isAlone(from)) end(ensemble);
@@ -109,7 +109,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     if (places.get(from) === before) before?.greet(from);
   }
 
-  /** A page has had the project open for a while. */
+  /** A page comes back that has had the project open for a while. */
   function rejoin(from: Member, project: string, lastHeard?: number): void {
     if (project === NO_PROJECT) return;
     if (lastHeard !== undefined) {
@@ -143,7 +143,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
       }
     },
 
-    /** Who follows a link comes with a new connection, and has said what it opens. */
+    /** A page opens a project after another one, or anew. Who follows a link has said so already, as it connected. */
     openAfter(from: Member, { project, after, goesOn }: Message<"reset_project_state">): void {
       const isThere = from.project === project;
       // A page that has told the length of its score has had it open, and has a new drawing.

@@ -7,7 +7,7 @@ export interface Told {
   readonly from: Member;
   /** All pages tell events on one subject in the same order. */
   readonly subject: string;
-  /** What it says. Random values differ from page to page. */
+  /** What the page says. Random values differ from page to page. */
   readonly text: string;
   /** When it happened, in ms of the server's monotonic clock. */
   readonly at: number;
@@ -28,16 +28,16 @@ interface Event extends Omit<Told, "from" | "speak"> {
   state: "waits" | "heard" | "stray";
 }
 
-/** A page may be this far behind another one. */
+/** The longest time, in ms, that one page may tell an event behind another. */
 const MEMORY_MS = 2000;
-/** A slow device that takes up a save of many cues plays later still what it has met meanwhile. */
+/** A slow device that takes up a save of many cues still plays what it has met meanwhile, up to so many ms late. */
 const LONGEST_STALL_MS = 10_000;
 const MOST_EVENTS = 1000;
-/** What bears no name happens at the same place on all pages, to within a frame. */
+/** An event without a name happens at the same place on all pages, to within a frame. */
 const SAME_PLACE_MS = 150;
-/** In a very slow frame, a page may say several things at once. Their words tell them apart. */
+/** In a very slow frame, a page may tell several things at once, which are told apart by their words. */
 const SAME_WORDS_MS = 800;
-/** What an awake source has not told by then happened on a page that was out of step, unless the source has skipped it. */
+/** What an awake source has not told after so many ms happened on a page out of step, unless the source has skipped it. */
 const STRAY_MS = 500;
 
 /**
@@ -100,8 +100,8 @@ function isSameEvent(told: Words, event: Words): boolean {
 }
 
 /**
- * The playhead has met the same there, however late. A shape without an id is called by its cue, and a busy screen may have yet
- * to take up the save in which that was changed.
+ * Whether the playhead has met the same, however late. A shape without an id is called by its cue, and a busy screen may
+ * have yet to take up the save in which that was changed.
  */
 function isSaidAlike(told: Words, event: Words): boolean {
   const [one, other] = [told.event, event.event];
@@ -110,12 +110,12 @@ function isSaidAlike(told: Words, event: Words): boolean {
   return isSamePassage && told.text === event.text && Math.abs(one.place! - other.place!) < SAME_PLACE_MS;
 }
 
-/** Of two events that may be meant, first the one with the same words, then the nearest. */
+/** Says which of two events is more likely meant: the one with the same words, then the nearest. */
 function likeness(told: Words, event: Words): number {
   return (told.text === event.text ? MEMORY_MS : 0) - distance(told, event);
 }
 
-/** In ms of score time, or of the clock for clients that do not say where they were. */
+/** How far two events are apart, in ms of score time, or of the clock for clients that do not say where they were. */
 function distance(a: Words, b: Words): number {
   const isPlaced = a.elapsedTime !== undefined && b.elapsedTime !== undefined;
   return Math.abs(isPlaced ? a.elapsedTime - b.elapsedTime : a.at - b.at);

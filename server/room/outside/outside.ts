@@ -11,7 +11,7 @@ export interface Outside {
   readonly midi: Pick<NotePlayer, "play">;
 }
 
-/** These do not pass through the page's OSC output: one page alone sends them. */
+/** Addresses that do not pass through the page's OSC output: one page alone sends them. */
 const sentByOneOnly: readonly string[] = ["toggle_claim", "osc_audio_trigger"];
 
 /**
@@ -25,7 +25,7 @@ export function speakOutside(
 ) {
   const oscVoice = speakWithOneVoice(leadership.oscSource);
   const noteVoice = speakWithOneVoice(leadership.noteSource);
-  /** The notes that sound, and by whom: null for what every page plays. */
+  /** The notes that sound, and who plays them: null for what every page plays. */
   const sounding = new Map<
     string,
     { readonly end: MessageFields<"midi_note">; readonly by: Member | null }

@@ -11,7 +11,7 @@ export interface Attention {
   readonly skippedAt?: number | undefined;
 }
 
-/** Two messages may still be under way, or a page be busy for a moment, but not three. */
+/** How long a page may leave "sync" messages unanswered: two may be under way, or the page be busy, but not three. */
 const AWAKE_MS = 700;
 /** A page that comes and goes takes nothing over from one that stays. */
 const STEADY_MS = 3000;

@@ -19,7 +19,7 @@ export interface Line {
   send(frame: Frame): void;
   /** Sends at once what otherwise waits for the end of the event loop's turn. */
   flush(): void;
-  /** So much still waits to be sent to it that a further "sync" would only come too late. */
+  /** Whether so much waits to be sent to it that a further "sync" would only come too late. */
   isBehind(): boolean;
 }
 
@@ -31,12 +31,12 @@ export interface Member {
   project: string | null;
   /** For a window without a score: the project to whose pages it belongs. */
   beside: string | null;
-  /** Its performer has yet to choose what comes next. */
+  /** The performer has yet to choose a project at the start screen. */
   isAtStartScreen: boolean;
   /** What it last reported of its score. */
   score: Message<"score_meta"> | null;
   oscOutput: boolean;
-  /** Null for a client that answers no "sync". */
+  /** When the page last answered a "sync" message; null for a client that answers none. */
   attention: Attention | null;
 }
 

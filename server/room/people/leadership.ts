@@ -40,7 +40,7 @@ export function shareLeadership(company: Company, onChanged: () => void) {
   return {
     leader: () => leader?.member ?? null,
     oscSource,
-    /** Whose MIDI notes sound. A muted OSC output does not matter to them. */
+    /** The member whose MIDI notes sound. A muted OSC output does not matter to them. */
     noteSource: () => speaker([...company.members]),
 
     volunteer: lead,

@@ -10,7 +10,7 @@ const guestColors = ["#ff9999", "#99c2ff", "#99e699", "#ffeb99", "#d9b3ff", "#ff
 
 export type Presence = ReturnType<typeof keepPresence>;
 
-/** Those who do something for the others of their project. */
+/** Who leads, and who speaks to outside software, in one project. */
 export interface Roles {
   readonly leaders: ReadonlySet<Member | null>;
   readonly oscSources: ReadonlySet<Member | null>;

@@ -17,7 +17,7 @@ export function afterArming(known: AnimationState, said: Message<"arm_sync">, no
   };
 }
 
-/** Where it stands beside its progress; nothing that was known before. */
+/** Its direction, rounds and step, which replace all that were known before. */
 export function countsOf({ dir, round, step }: Partial<Message<"arm_sync">>) {
   return { dir: dir ?? undefined, round: round ?? undefined, step: step ?? undefined };
 }

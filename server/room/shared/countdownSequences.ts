@@ -6,7 +6,6 @@ export type CountdownSequences = ReturnType<typeof keepSequences>;
 export function keepSequences() {
   let sequences: readonly unknown[] = [];
   return {
-    /** For every `sync`. */
     all: (): unknown[] => [...sequences],
     offer({ message }: Arrival<"countdown_sequences">): void {
       if (sequences.length === 0 || message.changed) sequences = message.sequences;

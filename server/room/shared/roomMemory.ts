@@ -34,7 +34,7 @@ export class RoomMemory<Value> {
     for (const [name, { value }] of this.kept) yield [name, value];
   }
 
-  /** False when it is too much, and something that this device has said is forgotten for it. */
+  /** Answers false if that is too much, and something that this device has said was forgotten for it. */
   set(name: string, value: Value, device: string): boolean {
     const { by = device, bytes: before = 0 } = this.kept.get(name) ?? {};
     const bytes = EACH + name.length + JSON.stringify(this.weighed(value)).length;
@@ -71,7 +71,7 @@ export class RoomMemory<Value> {
     else this.shares.delete(device);
   }
 
-  /** Answers whose words were forgotten. */
+  /** Forgets something. Answers the device that had said it. */
   private makeRoom(): string | undefined {
     const [greedy] = [...this.shares].reduce((most, next) => (next[1] > most[1] ? next : most), ["", 0]);
     for (const [name, { by }] of this.kept) {

@@ -21,7 +21,7 @@ export type SharedItems = ReturnType<typeof shareItems>;
  */
 export function shareItems(company: Company, kind: Kind, list: ItemList) {
   const waiting = new Set<Waiting>();
-  /** By the list's members. When a score is opened the whole room asks for the same one. */
+  /** The ready answers, by the list's members: when a score is opened, the whole room asks for the same one. */
   const responses = new WeakMap<Buffer, Frame>();
 
   function responseOf(project: string, members: Buffer): Frame {
@@ -48,7 +48,7 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
       passOn(message.project, frame);
     },
 
-    /** Reading a list takes a while. What changed since then follows it, or the list would undo it. */
+    /** Sends a list. Reading it takes a while, so what changed since then follows it, or the list would undo that. */
     async answer({ message, from }: Arrival<`${Kind}_list_request`>): Promise<void> {
       const { project, canFetch } = message;
       const page: Waiting = { project, changes: [] };

@@ -12,7 +12,7 @@ export function shareNotationCues(company: Company, stored: NotationCues) {
       if (list) company.tell(from, "notation_cues_response", { project, ...list });
     },
 
-    /** Whoever was overtaken hears what the others have written, and does its own change to that. */
+    /** Replaces the list. A page that was overtaken hears what others have written, and makes its own change to that. */
     async replace({ message, from }: Arrival<"notation_cues_store">): Promise<void> {
       const { project, ...changed } = message;
       const { isTaken, ...list } = await stored.replace(project, changed);

@@ -1,6 +1,6 @@
 import type { Member } from "../people/company.ts";
 
-/** What is older than this when it comes was held up on the way, or by a device that slept. */
+/** A message that is older than this when it comes was held up on the way, or by a device that slept. */
 const LATE_MS = 1000;
 
 /** Instants are ms of the server's monotonic clock. */
@@ -16,7 +16,7 @@ interface Move {
 /** Remembers who has moved the room, and when, to tell what comes too late to move it. */
 export function followMoves() {
   let last: Move = { by: null, at: 0, meant: 0 };
-  /** The last one by anybody else. */
+  /** The last move by anybody else. */
   let other = last;
 
   return {
@@ -28,7 +28,7 @@ export function followMoves() {
       last = { by, at, meant: meant ?? at };
     },
 
-    /** Done long ago, and the room has been taken elsewhere since: by others, or by the same device. */
+    /** Whether this was done long ago, and the room has been taken elsewhere since: by others, or by the same device. */
     isOvertaken(meant: number | null | undefined, from: Member): boolean {
       if (typeof meant !== "number" || performance.now() - meant < LATE_MS) return false;
       return last.by === from ? last.meant > meant || other.at > meant : last.at > meant;

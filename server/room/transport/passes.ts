@@ -1,7 +1,7 @@
 import { RoomMemory } from "../shared/roomMemory.ts";
 import type { Position, Transport } from "./transport.ts";
 
-/** World units. Whoever goes this near to the score's beginning begins it anew. */
+/** Whoever goes this near to the score's beginning, in world units, begins it anew. */
 const AT_THE_START = 1;
 
 /**
@@ -13,7 +13,7 @@ export function countPasses() {
   const jumps = new RoomMemory<number>();
 
   return {
-    /** Whether this is the first word of it, however late it comes. */
+    /** Whether this is the first word of a pass, however late it comes. */
     isNewSpeed(cue: string, pass: number, device: string): boolean {
       if (pass <= (speeds.get(cue) ?? 0)) return false;
       speeds.set(cue, pass, device);

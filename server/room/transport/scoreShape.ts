@@ -7,7 +7,7 @@ import { freshTransport } from "./transport.ts";
 export interface ScoreShape extends Required<ScoreSpan> {
   /** Pixels. */
   readonly renderedWidth: number | null;
-  /** The drawing that is as long. */
+  /** The drawing that is as long as `scoreWidth`. */
   readonly drawn: NonNullable<Message<"score_meta">["drawn"]> | null;
 }
 
@@ -21,7 +21,7 @@ export const unmeasured: ScoreShape = {
 
 type Report = Message<"score_meta">;
 
-/** A page that shows an earlier save lays the page of the last one around its shapes. */
+/** What a page reports, with the last save's length: a page that shows an earlier one lays that around its shapes. */
 function asLastSaved(report: Report, reports: readonly Report[]): Report {
   const savedAt = ({ drawn }: Report) => drawn?.saved ?? 0;
   const saves = reports.filter(({ drawn }) => drawn && drawn.file === report.drawn?.file);
@@ -47,7 +47,7 @@ export function agreedShape(present: ScoreShape, told: readonly Report[]): Score
   const drawings = reports.flatMap((report) => (report.scoreWidth === scoreWidth && report.drawn) || []);
   return {
     scoreWidth,
-    // Where several parts are as long, the one that was followed until now.
+    // Where several parts are as long, the one that was followed until now counts.
     drawn:
       drawings.find(({ file }) => file === present.drawn?.file) ??
       drawings[0] ??
