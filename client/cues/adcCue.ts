@@ -14,10 +14,10 @@ import {
 import { drawingScope } from "../state/project.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 
-/** Another device that listens has been heard of by then. */
+/** How long, in ms, this device waits to hear whether another one listens already. */
 const PATIENCE_MS = 1000;
 
-/** Whose cues have asked this device to listen; null for a cue that nobody carries. */
+/** Elements whose cues have asked this device to listen; null for a cue that nobody carries. */
 const askedBy = new Set<Element | null>();
 
 /** `adc()` lets cues follow how loud the room is, for as long as the score has such a cue. */

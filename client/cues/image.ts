@@ -40,10 +40,10 @@ interface ShownImage extends ImageFrame {
   /** Tells its bindings from those of every other image. */
   readonly owner: string;
   readonly scope: Scope;
-  /** By a button, or by another cue: before that, there was nothing to be seen. */
+  /** A button or another cue has brought it: before that, there was nothing to be seen. */
   readonly isBrought: boolean;
   cue: ImageCue | null;
-  /** Its pictures are there. */
+  /** Resolves once its pictures are there. */
   ready: Promise<void>;
   /** Place of the picture in sight. */
   index: number;
@@ -100,7 +100,7 @@ export async function handleImageCue(cue: ImageCue, element: Element | null, beg
 
 const turns = new WeakMap<Element, object>();
 
-/** Several may wait for the pictures of one element: what was asked last holds. */
+/** Several may wait for the pictures of one element. The answer tells whether nobody has asked since. */
 function takeTurn(element: Element): () => boolean {
   const turn = {};
   turns.set(element, turn);

@@ -6,7 +6,7 @@ import type { CueArg } from "../parser/ast.ts";
 import { lastOfEach } from "../parser/cueParameter.ts";
 import { scopeOf } from "../state/cueScope.ts";
 
-/** What is no value. */
+/** Parameters that are no values to send. */
 const RESERVED: ReadonlySet<string> = new Set(["addr", "uid"]);
 
 /**

@@ -85,7 +85,7 @@ interface ZoomInScore {
 
 /** How the score opens; null as this device was set by hand. */
 let opening: ZoomInScore | null = null;
-/** By which cue it is as large as it is. */
+/** The cue by which the score is as large as it is. */
 let current: ZoomInScore | null = null;
 
 /** Wherever the playhead is put, the score is as large as if it had been played up to there. */

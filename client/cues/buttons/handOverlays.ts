@@ -49,7 +49,7 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
   scopeOf(element).add(() => covered.delete(element));
 }
 
-/** With `click:1`, a notation speaks of its notes, which would lie beneath the area. */
+/** Whether a cue has no use for an area: `click:1` on a notation speaks of its notes, which would lie beneath one. */
 function isNeverFired({ type }: CueAst): boolean {
   const behaviour = behaviourOf(type);
   return behaviour !== undefined && !behaviour.fire;

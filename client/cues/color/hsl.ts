@@ -5,7 +5,7 @@ export interface Hsl {
   readonly l: number;
 }
 
-/** What cannot be read. */
+/** Stands for a colour that cannot be read. */
 export const UNKNOWN: Hsl = { h: 0, s: 50, l: 50 };
 
 /** Clear colours of a score, some of them brighter than what browsers call so. */

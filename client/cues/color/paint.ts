@@ -42,7 +42,7 @@ function paintsOf(element: SVGElement, target: string): readonly Paint[] {
   return target === "both" ? PAINTS : PAINTS.filter((paint) => paint === target);
 }
 
-/** Before any colour of ours lies over it. */
+/** The colours with which an element was drawn, read once, before any colour of ours lies over them. */
 function lookOnce(element: SVGElement): Drawn {
   const before = drawn.get(element);
   if (before) return before;

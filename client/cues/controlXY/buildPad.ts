@@ -26,7 +26,7 @@ export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scop
   }
   const output = makePadOutput(settings, scope);
 
-  /** From outside. What a performer has muted stays. */
+  /** Moves a handle from outside, unless a performer has muted it. */
   function move(handleId: string, place: HandlePlace, by: Mover | "restored"): void {
     const handle = handles.find(({ id }) => id === handleId);
     // A script may say anything.
@@ -88,7 +88,7 @@ function findHandles(bounds: Element, settings: PadSettings, scope: Scope) {
   });
 }
 
-/** The ids of other drawings on the page may be the same. */
+/** Finds an element in the same drawing: others on the page may have the same ids. */
 export function elementWithin(near: Element, id: string): SVGGraphicsElement | null {
   const drawing = near.closest("svg");
   const found = id ? (drawing?.querySelector(`#${CSS.escape(id)}`) ?? drawnAs(drawing, id)) : null;

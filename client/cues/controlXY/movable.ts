@@ -6,9 +6,9 @@ import { boxWithin } from "../../score/svgCoords.ts";
 /** An element that stands where a pad says, with the look that it was drawn with. */
 export interface Movable {
   readonly element: SVGGraphicsElement;
-  /** Its coordinates are those of its places. */
+  /** The element in whose coordinates its places are. */
   readonly paper: SVGGraphicsElement;
-  /** In which all that is written beside it is measured, whatever the drawing counts in. */
+  /** Measures all that is written beside the element, whatever the drawing counts in. */
   readonly unit: number;
   /** Its box as it was drawn, before anybody has moved it. */
   readonly box: DOMRectReadOnly;

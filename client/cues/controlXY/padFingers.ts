@@ -104,7 +104,7 @@ export function watchFingers({ uid, bounds, field, handles, moved }: Pad, scope:
 }
 
 interface SwitchOf {
-  /** It shows when the press turns out to have been a tap. */
+  /** Shows the switch if the press turns out to have been a tap. */
   expect(isLetGo: () => boolean): void;
   forget(): void;
 }
@@ -129,8 +129,8 @@ function switchOf(uid: string, handle: PadHandle, scope: Scope): SwitchOf {
 }
 
 /**
- * A press on a pad beside its handles does nothing, neither to the score nor to what the pad lies in. A finger beside a
- * small one means that.
+ * Keeps a press on a pad beside its handles from the score, and from what the pad lies in. A finger beside a small handle
+ * means that handle.
  */
 function guardBounds(bounds: Element, holds: readonly Hold[], scope: Scope): void {
   keepPresses(bounds, scope, "drag");

@@ -54,7 +54,7 @@ export function makePadOutput(
       forRoom.delete(handle);
       const isHeard = oscInterval === null || hasOscOutput();
       tellPlace({ ...roomPlaceOf(handle), isHeard, at: roomNow() });
-      // The others have their turn.
+      // The other handles have their turn.
       if (forRoom.size > 0) tellRoom();
     },
     scope,
@@ -106,7 +106,7 @@ export function makePadOutput(
   };
 }
 
-/** Those of the pad, and those of the handle by its id. */
+/** The values that signals hear: those of the pad, and the same under the handle's id. */
 function channelsOf(handle: PadHandle): Record<string, number> {
   const place = Object.entries(handle.place());
   return Object.fromEntries([...place, ...place.map(([name, value]) => [`${handle.id}.${name}`, value])]);

@@ -15,7 +15,7 @@ export interface PadSettings {
 }
 
 export interface HandleSettings {
-  /** Of its element. */
+  /** The id of the handle's element. */
   readonly id: string;
   readonly knob: KnobSettings | null;
 }

@@ -51,7 +51,7 @@ function stopDrawForElement(element: Element): boolean {
   return pen !== undefined;
 }
 
-/** The next place is no journey from the last one. */
+/** Lifts the pens within an element that was put elsewhere: the way there draws no line. */
 function liftWithin(moved: Element): void {
   for (const [element, { trail }] of pens) if (moved.contains(element)) trail?.lift();
 }

@@ -17,7 +17,7 @@ export function customFields(event: Event) {
   return { customEvent: event, detail: detailOf(event) };
 }
 
-/** Performers have chosen other groups. */
+/** What a function is told when performers have chosen other groups. */
 export function selectFields(event: Event) {
   const { selected, selectedSet, groupId, wasActivation, wasDeactivation } = Object(detailOf(event));
   return {

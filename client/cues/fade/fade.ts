@@ -26,7 +26,7 @@ import { fadeParams, findTarget } from "./readFade.ts";
 /** `fade(mode:in, dur:2)` changes the opacity of its element, or of the one that `target:` names. */
 type FadeCue = CueOf<"cueFade">;
 
-/** Those that were read with the score, by the element that carries them. */
+/** Fades that were read with the score, by the element that carries their cue. */
 const read = new WeakMap<Element, Fade[]>();
 /** What a button or another cue has fired last on an element. */
 interface LooseFade {
@@ -67,7 +67,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element, isOwn: boolean)
   return fade;
 }
 
-/** Whether anybody sees its carrier says nothing of the element that fades. */
+/** Turns the observer off: whether anybody sees the cue's element says nothing of the one that fades. */
 const SEEN_ELSEWHERE: ArgsOf<"cueFade"> = [{ type: "observer", value: "off" }];
 
 function begin(fade: Fade, at?: RunPlace): void {
@@ -75,7 +75,7 @@ function begin(fade: Fade, at?: RunPlace): void {
   noteFired(fade);
 }
 
-/** Other cues may animate the same element under its name, and under a uid its own element is looked for. */
+/** A uid that no animation has: other cues may animate the same element under its name. */
 function freeUid(name: string, isElsewhere: boolean): string {
   let uid = isElsewhere ? `${name}_fade` : name;
   for (let count = 1; velmoraAnimRegistry[uid]; count++) uid = `${name}_fade${count > 1 ? count : ""}`;
@@ -86,7 +86,7 @@ function register(fade: Fade) {
   return registerAnimation(fade.el, "fade", fade.cfg, () => begin(fade));
 }
 
-/** `joinedAt`: the others have had it since then. */
+/** `joinedAt`: the others have had the fade since then. */
 function fireLoose(cue: FadeCue, element: Element | null, joinedAt?: number): void {
   const target = findTarget(fadeParams(cue.args), element);
   if (!target) {

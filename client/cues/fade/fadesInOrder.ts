@@ -35,7 +35,7 @@ export function noteFade(fade: Fade): void {
   if (!fade.cfg.startsWithScore && !fadeOn(fade.target)) wait(fade);
 }
 
-/** The cue has gone or changed. */
+/** To be called when a fade's cue has gone or changed. */
 export function forgetFade(fade: Fade): void {
   endFade(fade);
   fades.delete(fade);
@@ -44,7 +44,7 @@ export function forgetFade(fade: Fade): void {
   restoreOpacity(fade.target);
 }
 
-/** All animations go back to their start: its element looks as the playhead's place asks, or as it was drawn. */
+/** Takes a fade back, as all animations are: its element looks as the playhead's place asks, or as it was drawn. */
 export function resetFade(fade: Fade): void {
   endFade(fade);
   const isArranged = [...fades].some(({ target }) => target === fade.target);
@@ -53,7 +53,7 @@ export function resetFade(fade: Fade): void {
   hasNew ||= isArranged;
 }
 
-/** It has fired by itself. */
+/** To be called when a fade has fired: its element looks by that from now on. */
 export function noteFired(fade: Fade): void {
   if (fades.has(fade)) lookOf.set(fade.target, fade);
 }
@@ -88,15 +88,15 @@ export function arrangeFades({ all = false, onlyNew = false }: Occasion = {}): v
   console.log(`[fade] re-primed ${waiting} fade(s)${others}`);
 }
 
-/** Also behind the playhead, where its condition was not met, or its delay is not over. */
+/** Whether a fade has done nothing, even behind the playhead: its condition was not met, or its delay is not over. */
 function isWithoutEffect(fade: Fade): boolean {
   return (isConditional(fade) && !fade.cfg._isMet) || hasNotBegun(fade.cue, fade.el);
 }
 
-/** Only who has played it knows whether its condition was met. */
+/** Whether only those who have played the fade know if it has fired: it has a condition. */
 const isConditional = ({ cue }: Fade) => unwindsWithPlayhead(cue) && hasCondition(cue);
 
-/** Those by which elements look as they do, because a condition was met. */
+/** Fades by which elements look as they do, because a condition was met. */
 export const conditionalLooks = (): readonly Fade[] =>
   [...fades].filter((fade) => isConditional(fade) && fade.cfg._isMet && lookOf.get(fade.target) === fade);
 
@@ -119,7 +119,7 @@ function byTarget(): Map<Drawn, OrderedFade[]> {
   return targets;
 }
 
-/** What has no place is never passed. */
+/** World units that the playhead has yet to go to a fade; endless for one without a place. */
 function distanceTo({ el, cfg }: Fade, cue: CueEntry | undefined): number {
   if (cfg.startsWithScore) return Number.NEGATIVE_INFINITY;
   if (cue) return edgesOf(cue)?.leading ?? Number.POSITIVE_INFINITY;
@@ -129,8 +129,8 @@ function distanceTo({ el, cfg }: Fade, cue: CueEntry | undefined): number {
 }
 
 /**
- * What a hand or a button has begun there goes on, and stays at its end, wherever the playhead is: a jump comes to one
- * screen while that still moves, and to another when it is over.
+ * Whether a hand or a button has begun the fade on an element. It goes on, and stays at its end, wherever the playhead is: a
+ * jump comes to one screen while that still moves, and to another when it is over.
  */
 function isOfHands(target: Drawn): boolean {
   const fade = fadeOn(target);
@@ -145,8 +145,8 @@ function wait(fade: Fade): void {
 }
 
 /**
- * The playhead has not come by, or another fade has changed the element since: it looks now as if the score had been
- * played up to here.
+ * Has an element look as if the score had been played up to here: the playhead has not come by, or another fade has changed
+ * it since.
  */
 function settle({ fade, ahead }: OrderedFade): void {
   const { target, cue, cfg } = fade;
@@ -158,7 +158,7 @@ function settle({ fade, ahead }: OrderedFade): void {
   if (isByPlayhead) meetCue(fade);
 }
 
-/** Of playing, since the playhead has met the fade; 0 for one that something else has begun. */
+/** Seconds of playing since the playhead has met the fade; 0 for one that something else has begun. */
 export function secondsSince(fade: Fade): number {
   const cue = cueState.cues.find(({ element }) => element === fade.el);
   const ahead = cue ? distanceTo(fade, cue) : 0;

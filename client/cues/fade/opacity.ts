@@ -3,7 +3,7 @@ export type Drawn = SVGElement | HTMLElement;
 /** The inline opacity that the drawing has given each element. */
 const drawn = new WeakMap<Drawn, string>();
 
-/** What waits for its cue is not brought into sight by other styles. */
+/** Sets an opacity. An element that waits for its cue is not brought into sight by other styles. */
 export function showOpacity(element: Drawn, opacity: number, isWaiting = false): void {
   if (!drawn.has(element)) drawn.set(element, element.style.opacity);
   element.style.setProperty("opacity", String(opacity), isWaiting ? "important" : "");

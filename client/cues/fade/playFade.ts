@@ -16,9 +16,9 @@ export interface Fade extends Animated {
   /** The cue may stand on another element, its `el`. */
   readonly target: Drawn;
   readonly params: FadeParams;
-  /** On the signal bus, in OSC and for a stop cue. */
+  /** The fade's name on the signal bus, in OSC and for a stop cue. */
   readonly name: string;
-  /** Ends that its `time:` has set. */
+  /** Timers for the ends that its `time:` has set. */
   readonly ends: Set<Timer>;
 }
 
@@ -111,7 +111,7 @@ function endRunOn(target: Drawn): void {
   letGo(fade.cfg);
 }
 
-/** Also what the same cue has begun anew meanwhile. */
+/** Stops a fade whose `time:` is over, also if the same cue has begun anew meanwhile. */
 function stopAfter({ cue, target }: Fade, from: number, seconds: number): void {
   const now = shown.get(target);
   if (now?.cue !== cue) return;

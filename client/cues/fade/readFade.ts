@@ -52,7 +52,7 @@ export function waitingOpacity({ mode, from }: ParamsOf<"cueFade">): number | nu
   return isBound(from) ? null : sample(from, OPACITY, mode === "out" ? 1 : 0);
 }
 
-/** Never the whole score: what is not found is left alone. */
+/** The element that fades; null where it is not found, and never the whole score. */
 export function findTarget(
   { target = "self", uid }: ParamsOf<"cueFade">,
   element: Element | null,

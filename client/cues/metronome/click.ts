@@ -8,7 +8,7 @@ const PEAK = 0.08;
 const PEAK_AT = 0.003;
 const SILENT_AT = 0.05;
 const END_AT = 0.06;
-/** In these a metronome falls silent. */
+/** Seconds in which a metronome falls silent. */
 const STOP_SECONDS = 0.03;
 
 /** Several metronomes are told apart by their pitch, in Hz, which their names give them. */
@@ -19,9 +19,9 @@ export function pitchOf(uid: string): number {
 }
 
 export interface Clicks {
-  /** Lets one be heard at an instant of the page's clock; the first of a bar is higher. */
+  /** Lets a click be heard at an instant of the page's clock; the first of a bar is higher. */
   play(instant: number, isFirst: boolean): void;
-  /** Those that are still to come will not be heard. */
+  /** Takes back the clicks that are still to come. */
   takeBack(): void;
   end(): void;
 }

@@ -1,4 +1,4 @@
-/** The colour in which an element of this one flashes; null for what has none. */
+/** The colour in which an element of this colour flashes; null for one without any. */
 export function opposite(colour: string): string | null {
   if (colour === "" || colour === "none") return null;
   if (colour === "black") return "white";

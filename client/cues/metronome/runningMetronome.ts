@@ -29,19 +29,19 @@ const TICK_MS = 25;
 const LATE_CLICK_MS = 100;
 /** Nearer than this, two clocks cannot tell who is right. */
 const SAME_BEAT_MS = 3;
-/** Between two messages to outside software. */
+/** The least time between two messages to outside software, in ms. */
 const LEAST_GAP_MS = 50;
 
 export interface MetronomeStart {
   readonly uid: string;
   readonly source: Pick<Standing, "cue" | "element" | "event">;
   readonly settings: MetronomeSettings;
-  /** Ends with it. */
+  /** Ends with the metronome. */
   readonly life: Scope;
   readonly look: Look;
   /** When beat 0 is. All instants here are in ms of the room's clock. */
   readonly origin: number;
-  /** Beat 0 is on the audio clock already, among these. */
+  /** Clicks on the audio clock, where beat 0 has been placed already. */
   readonly clicks?: Clicks | undefined;
   /** It has been running on the other pages: where it stands is no event. */
   readonly isJoining: boolean;
@@ -88,7 +88,7 @@ export class RunningMetronome {
     if (pulse) restoreSignal("metro", uid, pulse);
   }
 
-  /** Where a busy page hears of it late, its time may be over by now. */
+  /** Begins to beat, or is over at once: a busy page may hear of it late. */
   begin(): void {
     this.tick();
   }
@@ -107,7 +107,7 @@ export class RunningMetronome {
     this.takeBack();
   }
 
-  /** Another one takes its place then, and gives the beat from there on; null if it does not come after all. */
+  /** Another metronome takes its place at that instant, and gives the beat there; null if it does not come after all. */
   yieldFrom(instant: number | null): void {
     this.yieldsFrom = instant;
   }
@@ -128,7 +128,7 @@ export class RunningMetronome {
     this.start.life.dispose();
   }
 
-  /** What has been prepared will not come. */
+  /** Takes back the beats that have been prepared. */
   private takeBack(): void {
     for (const timer of this.pending) callOff(timer);
     this.pending.clear();
@@ -171,7 +171,7 @@ export class RunningMetronome {
     this.pending.add(timer);
   }
 
-  /** Each page says so, and outside software hears one of them: they know a beat again by its instant. */
+  /** Tells outside software of a beat. Each page does so, and one of them is heard: a beat is known again by its instant. */
   private tell(beat: number, at: number): void {
     if (at - this.lastTold < LEAST_GAP_MS) return;
     this.lastTold = at;

@@ -34,7 +34,7 @@ document.addEventListener(
 
 document.addEventListener("pointercancel", (event) => pressing.delete(event.pointerId), { capture: true });
 
-/** A press may then be the beginning of a drag: such a note waits for the click. */
+/** Whether a press may be the beginning of a drag: such a note waits for the click. */
 function isDragged({ element }: ArmedNote): boolean {
   return Boolean(notationAround(element)?.host.closest(`[${DRAGGABLE}]`));
 }

@@ -109,7 +109,7 @@ export function noteStanding(uid: string, pitches: Pitches): void {
   standing.set(uid, pitches);
 }
 
-/** Numbered as the notes stand on the score now. */
+/** A notation's edits, with the numbers that its notes have on the score now. */
 export function editsOf(uid: string): NotationSavedEntry {
   const edits = savedEdits._notationPositions?.[keyOf(uid)] ?? {};
   return followPitches(edits, standing.get(uid) ?? []);
@@ -125,10 +125,10 @@ export function withPitches(edits: NotationSavedEntry, pitches: Pitches | undefi
   return pitches ? { ...edits, pitches: pitches.map((notes) => [...notes]) } : edits;
 }
 
-/** A notation without a name is called by its shape and the number of its notes, and has been called otherwise. */
+/** The name of a notation without a uid: its shape and the number of its notes, which may have been another. */
 const COUNTED = /^((?:notation|system)_(?!anon_).+_)\d+$/;
 
-/** Under which its edits are kept. */
+/** The name under which a notation's edits are kept. */
 export function keyOf(uid: string): string {
   const all = savedEdits._notationPositions ?? {};
   const stem = Object.hasOwn(all, uid) ? null : COUNTED.exec(uid)?.[1];
@@ -186,7 +186,7 @@ export function withStaveEdits(
     : { ...edits, [`stave_${stave}`]: { ...staveEditsIn(edits, stave), ...change } };
 }
 
-/** Of the edits of a stave, what its drawing shows. */
+/** What the drawing of a stave shows of its edits. */
 export function staveDrawing(edits: StaveEdits): Partial<NotationOptions> {
   const { noteOffsets, staffWidth, noteheadStyles, extentX, extentStyle, articulations, dynamics } = edits;
   return { noteOffsets, staffWidth, noteheadStyles, extentX, extentStyle, articulations, dynamics };
@@ -204,7 +204,7 @@ export function writtenSystem({ staffHeight, keysig, staves }: WrittenNotation):
 }
 
 /**
- * Of the edits of a system, what its drawing shows as a whole. Without an extent of its own, the longest of its staves
+ * What the drawing of a system shows of its edits as a whole. Without an extent of its own, the longest of its staves
  * counts.
  */
 export function systemDrawing(edits: NotationSavedEntry, staveCount: number): Partial<NotationOptions> {

@@ -10,7 +10,7 @@ export function cornersOf(pathData: string): readonly number[] | null {
   return count < 3 ? null : Array.from({ length: count }, (_, index) => index / count);
 }
 
-/** Around the beginning of the path, where its first corner lies. */
+/** A position this near to the beginning of the path counts as its first corner. */
 const NEAR = 0.02;
 const WRAP = 0.1;
 

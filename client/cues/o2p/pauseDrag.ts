@@ -11,9 +11,9 @@ import { type DragGesture, watchDrag } from "../../ui/drag.ts";
 import { type JourneyRun, journeyOf, onJourneyPaused } from "./journeyRun.ts";
 import { isOn } from "./pathPlan.ts";
 
-/** The press that has paused it is no drag. */
+/** For so many ms after a pause, a press is no drag: it is the one that has paused the object. */
 const SETTLE_MS = 100;
-/** Between two words of where it is. */
+/** How often the others are told where it is dragged, in ms. */
 const TOLD_MS = 50;
 
 /** What hands have put beside its path on other screens, by uid. */
@@ -65,7 +65,7 @@ function offerDrag(journey: JourneyRun, pause: Scope): void {
   note("⏸ drag to reposition");
 }
 
-/** It stays there until it goes on, from the nearest place of its path. */
+/** Puts an object beside its path. It stays there until it goes on, from the nearest place of its path. */
 function putBeside(journey: JourneyRun, place: Point): void {
   const { traveller } = journey;
   journey.goOnFrom(traveller.table.nearest(place.x, place.y));

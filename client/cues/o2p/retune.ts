@@ -34,7 +34,7 @@ export function tunedPlan(cfg: object, plan: PathPlan): PathPlan {
   return tunings.get(cfg)?.plan ?? plan;
 }
 
-/** Its cue has fired again. What that says anew holds from where the object is now, or from its next start. */
+/** Takes what a cue says anew that has fired again: it holds from where the object is now, or from its next start. */
 export function retune({ el, cfg }: AnimEntry, said: ArgsOf<"cueO2P">): void {
   const args = tunings.get(cfg)?.args ?? cfg.astArgs;
   const before = lastOfEach(args);

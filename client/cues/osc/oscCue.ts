@@ -66,7 +66,7 @@ interface Seen {
   readonly pixelArea: number;
 }
 
-/** Of a cue that somebody types, or that another brings: whatever it does not say itself lies in the middle. */
+/** The look of a cue that somebody types, or that another brings: whatever it does not say itself lies in the middle. */
 const UNSEEN: Seen = {
   sample: {
     x: 0.5,
@@ -102,7 +102,7 @@ function frameOf(element: Element): Box | null {
   return boxes.find((box) => box && box.width > 0 && box.height > 0) ?? null;
 }
 
-/** About its own middle, wherever its transform has put it. */
+/** Lets an element swell for a moment, about its own middle, wherever its transform has put it. */
 function flash(element: Element, swell: number, seconds: number): void {
   if (!(swell > 0) || !(element instanceof SVGGraphicsElement)) return;
   const { x, y, width, height } = boxOf(element);

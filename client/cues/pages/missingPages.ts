@@ -17,8 +17,8 @@ export function notePagesNamed(pattern: PagePattern): void {
 }
 
 /**
- * The room would keep pages that nobody can open, and lead everybody there who comes later. Where all are missing, looks for
- * them once more before it goes there; null where it can go at once.
+ * Where all pages are missing, looks for them once more before the room goes there; null where it can go at once. It would
+ * keep pages that nobody can open, and lead everybody there who comes later.
  */
 export function lookForMissing(pattern: PagePattern, go: () => unknown): Promise<unknown> | null {
   if (!areAllMissing(pattern)) return null;

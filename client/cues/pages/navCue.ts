@@ -27,7 +27,7 @@ function handleNavCue({ action, target }: CueNav, counted: CountedJump, isOwnVie
   }
 }
 
-/** Null for what leads to another place of the score. */
+/** The page to which the cue leads; null for one that leads to another place of the score. */
 function pageOf({ action }: CueNav): PagePattern | null {
   return ["scroll", "scrollPaused", "jump"].includes(action) ? null : { type: "Literal", value: action };
 }
@@ -48,7 +48,7 @@ function returnToScore(local: boolean, paused: boolean): void {
   if (paused && !local) showNotice(WAITING);
 }
 
-/** Else it looks as if somebody had pressed Pause, or as if the score had stopped for good. */
+/** Shown where the score stands: else it looks as if somebody had pressed Pause, or as if it had stopped for good. */
 const WAITING = "The score waits here until somebody presses Play.";
 onPlayState((playing) => {
   if (playing) endNotice(WAITING);

@@ -35,7 +35,7 @@ export async function handlePageCue(
   else asOf(pageTurner.endedAt(), () => goOn?.({ isOwnView: isOwnView || end === "over alone" }));
 }
 
-/** For everybody, unless it is this screen's own view. `uid`: of a navigation cue that leads there. */
+/** Opens pages for everybody, or on this screen alone. `uid`: of a navigation cue that leads there. */
 export function openPages(pages: Pages, firing: Firing, uid?: string): Promise<unknown> | undefined {
   const { pattern, onCompletion } = pages;
   const { element, isOwnView = false } = firing;

@@ -75,7 +75,7 @@ function goTo(select: HTMLSelectElement): void {
   }
 }
 
-/** In the list, a pedal would take the room to whatever page stands at its end. */
+/** Keeps the keys of a pedal from the list: they would take the room to whatever page stands at its end. */
 function leaveTo(event: KeyboardEvent, select: HTMLSelectElement): void {
   event.preventDefault();
   select.blur();

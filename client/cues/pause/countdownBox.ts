@@ -6,7 +6,7 @@ export function showCountdown(seconds: number): void {
   box()?.classList.remove("hidden");
 }
 
-/** Else a rest whose seconds are not shown looks as if somebody had pressed Pause. */
+/** Shows that the score rests, without seconds. Else it looks as if somebody had pressed Pause. */
 export function showRest(): void {
   writeSeconds("A rest: the score goes on by itself");
   box()?.classList.add("is-uncounted");

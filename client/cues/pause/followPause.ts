@@ -27,7 +27,7 @@ function followPause({ duration, playheadX, count = true, next }: Message<"cue_p
   stand(playheadX);
 }
 
-/** What lies on the way to where the room stands is met now, the pause's own cue among it. */
+/** Goes to where the room stands. What lies on the way is met now, the pause's own cue among it. */
 function stand(playheadX: number | undefined): void {
   standWithRoom(playheadX);
   checkCueTriggers();
@@ -53,7 +53,7 @@ function followResume({ playheadX, next }: Message<"resume_after_pause">): void 
   goOnAfterPause(whatFollows(next), isSkipped ? "room" : "pause cue");
 }
 
-/** Somebody has skipped it, or it has run to its end under pages. */
+/** Ends a pause that somebody has skipped, or that has run to its end under pages. */
 function followEnd({ next }: Message<"dismiss_pause_countdown">): void {
   endPause();
   if (next) goOnUnderPages(whatFollows(next));

@@ -41,7 +41,7 @@ let counting: Timer | undefined;
 /** The cue that follows when the pause runs to its end, and what begins it here. */
 let next: string | null = null;
 let goOn = whatFollows(next);
-/** Whoever has gone elsewhere since has ended that. */
+/** What has begun the pause. Whoever has gone elsewhere since has ended that, too. */
 let cause: ScoreEvent | null = null;
 /** A performer may skip the rest, for everybody whom the pause holds. */
 let skipRest = dismissPauseCountdown;
@@ -111,7 +111,7 @@ export function goOnAfterPause(begin: () => void, by: PlayCause = "pause cue"): 
   begin();
 }
 
-/** Nobody would see the score play there. It does so once they are left, also where the cue that follows leads from them. */
+/** Nobody would see the score play under pages. It goes on once they are left, or where the next cue leads from them. */
 export function goOnUnderPages(begin: () => void): void {
   const { playheadX } = transport;
   begin();

@@ -30,7 +30,7 @@ interface PopupOverlay {
 
 /** The panel in the drawing whose copy is seen. It keeps its own style, by which others know whether it is shown. */
 const LIFTED = "data-velmora-lifted";
-/** For one that is drawn empty, in px. */
+/** The size of a panel that is drawn empty, in px. */
 const USUAL_SIZE = { width: 320, height: 240 };
 
 const overlays = new Map<string, PopupOverlay>();
@@ -41,7 +41,7 @@ function toggleOverlay(uid: string, isVisible: boolean, panel: Element | null): 
     createOverlay(panel, uid);
 }
 
-/** One that is moved by an area over it, without faders or groups, and with no control but one that closes it. */
+/** Whether a panel is moved by an area over it, without faders or groups, and with no control but one that closes it. */
 function isSimplePanel(panel: Element): boolean {
   if (!panel.hasAttribute(DRAG_AREA) || /drag-click\s*:/.test(cueTextOf(panel))) return false;
   const texts = Array.from(panel.querySelectorAll("[id], [data-velmora]"), cueTextOf);
@@ -159,7 +159,7 @@ function putAt({ panel, container, copy }: PopupOverlay, place: DOMRect): void {
   setAttributes(copy, { width, height, viewBox: `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}` });
 }
 
-/** In another window, it is on its panel again. Where the score has carried that out of sight, it stays where it is. */
+/** Where the copy is in another window: on its panel, or where it was if the score has carried that out of sight. */
 function placeAnew(overlay: PopupOverlay): DOMRect | null {
   const drawn = overlay.panel.getBoundingClientRect();
   const { left, top, right, bottom } = drawn;
@@ -174,7 +174,7 @@ function placeHere({ panel, container }: PopupOverlay): DOMRect | null {
   return width || height ? new DOMRect(x, y, width, height) : null;
 }
 
-/** Its button may be far from where it is drawn, and a device may be turned: all of it is in the window, between the bars. */
+/** Keeps a panel in the window, between the bars: its button may be far away, and a device may be turned. */
 function inReach({ x, y, width, height }: DOMRect): DOMRect {
   const { top, bottom } = readBarInsets();
   const within = (at: number, start: number, end: number) => Math.max(start, Math.min(at, end));

@@ -26,7 +26,7 @@ export function turnTo(element: SVGGraphicsElement, degrees: number): void {
   style.transform = `rotate(${degrees}deg)`;
 }
 
-/** By its next turn, its drawing may have been changed, and its middle with it. */
+/** Turns an element back. By its next turn, its drawing may have been changed, and its middle with it. */
 export function putUpright(element: SVGGraphicsElement): void {
   turnTo(element, 0);
   angles.delete(element);

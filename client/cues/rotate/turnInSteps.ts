@@ -114,7 +114,7 @@ function toAngle(value: CueValue | undefined): number {
   return Number.isFinite(degrees) ? wrapAngle(degrees) : Number.NaN;
 }
 
-/** `[0, 90, 0]` swings. */
+/** Whether a list ends with its first angle: `[0, 90, 0]` swings. */
 function endsAsItBegins(values: CueValue | undefined): boolean {
   return Array.isArray(values) && values.length > 1 && values[0] === values.at(-1);
 }

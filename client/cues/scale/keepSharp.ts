@@ -11,7 +11,7 @@ const due = new WeakMap<SVGElement, Timer>();
 let followed: readonly WeakRef<SVGElement>[] = [];
 let zoomed: Timer | undefined;
 
-/** For each change of size; the last one counts. */
+/** To be called after each change of size; the last one counts. */
 export function keepSharp(wrapper: SVGElement): void {
   if (!due.has(wrapper)) followed = [...followed, new WeakRef(wrapper)];
   callOff(due.get(wrapper));

@@ -23,7 +23,7 @@ export function resize(element: SVGGraphicsElement, { x, y }: Size, hint = ""): 
   return wrapper;
 }
 
-/** By the time that it grows again, its drawing may have been changed, and its middle with it. */
+/** Gives an element its own size again. By its next change, its drawing may be another, and its middle with it. */
 export function putBack(element: SVGGraphicsElement): void {
   resize(element, AS_DRAWN);
   placed.delete(element);

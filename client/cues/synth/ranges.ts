@@ -19,7 +19,7 @@ export const RANGES = {
 /** Of a synth that names none. */
 export const USUAL_LEVEL = 0.08;
 
-/** What is no number is the lowest. */
+/** Keeps a value within its range. What is no number counts as the lowest. */
 export function within([low, high]: Range, value: number | undefined): number {
   return value !== undefined && Number.isFinite(value) ? Math.min(high, Math.max(low, value)) : low;
 }

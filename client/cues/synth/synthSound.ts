@@ -85,7 +85,7 @@ export class SynthSound {
     }
   }
 
-  /** What it was built with stays: its kind, its effects, its signals. */
+  /** Takes new values. What the sound was built with stays: its kind, its effects, its signals. */
   change(params: ParamsOf<"cueSynth">): void {
     const { graph, source } = this;
     const at = this.soon;

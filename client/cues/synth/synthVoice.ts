@@ -48,7 +48,6 @@ onSoundsStopped((uid, fade) => {
 });
 onPanic(hushSynths);
 
-/** Silences all of them in a moment. */
 export function hushSynths(): void {
   console.log("[synth] PANIC: Stopping all synths");
   for (const voice of ringing) voice.hush(PANIC_FADE);
@@ -193,7 +192,7 @@ export class SynthVoice {
     this.sound.graph.fade.to(0, at, seconds);
   }
 
-  /** An update came when its end was planned already. */
+  /** Takes back a fade that was planned already, since an update has come. */
   private fadeIn(): void {
     this.silentAt = Number.POSITIVE_INFINITY;
     this.sound.graph.fade.to(1, this.sound.soon, AHEAD);

@@ -26,7 +26,7 @@ const SHAPES = new Map<string, OscillatorType>([
 export const isNoise = (wave: string): boolean => NOISES.has(wave.toLowerCase());
 export const isShape = (wave: string): boolean => SHAPES.has(wave.toLowerCase());
 
-/** A noise takes longer to make than its first voice may wait. */
+/** Makes a noise beforehand, which takes longer than its first voice may wait. */
 export function prepareSource(audio: BaseAudioContext, wave: string): void {
   const colour = NOISES.get(wave.toLowerCase());
   if (colour) noiseBuffer(audio, colour);
@@ -139,7 +139,7 @@ export class ToneSource {
     return this.add(new AudioBufferSourceNode(context, { buffer, loop: true }), null, at);
   }
 
-  /** Silent so far. */
+  /** Adds a tone or noise that is silent so far. */
   private add(node: Part["node"], pitch: Course | null, at: number): Part {
     const gain = new GainNode(this.output.context, { gain: 0 });
     node.connect(gain).connect(this.output);

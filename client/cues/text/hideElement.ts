@@ -3,7 +3,7 @@ import type { Scope } from "../../core/scope.ts";
 const FADE_MS = 200;
 
 interface Hidden {
-  /** What its own style said of them before. */
+  /** What the element's own style said before. */
   readonly opacity: string;
   readonly visibility: string;
   texts: number;

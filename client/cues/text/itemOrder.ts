@@ -1,6 +1,6 @@
 type Random = () => number;
 
-/** Drawn for passes without an end; they begin anew after these. */
+/** How many passes are drawn where there is no end; after these, they begin anew. */
 const DRAWN_PASSES = 100;
 
 /** The indices of some items in a random order, for each pass anew, in one list. */

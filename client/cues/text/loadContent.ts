@@ -41,7 +41,7 @@ function placesOf(name: string): string[] {
   return places.filter(isOnThisServer);
 }
 
-/** Two slashes begin the name of another machine. */
+/** Whether a place is on this server: two slashes begin the name of another machine. */
 function isOnThisServer(place: string): boolean {
   return !/^[/\\]{2}/.test(place) && new URL(place, document.baseURI).origin === location.origin;
 }

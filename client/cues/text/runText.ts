@@ -51,8 +51,7 @@ export type StartedBy =
 interface RoomsStart extends TextChoice {
   readonly at?: number | null | undefined;
   /**
-   * Told of what stands there since. Once its time is over, what follows it has begun: only what it leaves is still to be
-   * seen.
+   * Set for what stands there already. Once its time is over, what follows it has begun: only what it leaves is to be seen.
    */
   readonly isOver?: boolean | undefined;
   readonly isByHand?: boolean | undefined;
@@ -186,7 +185,7 @@ export function takeAwayText(uid: string, element: Element | null, at: number): 
   taken.set(uid, { element, at, forget });
 }
 
-/** A hand takes away what a hand had started, for all. */
+/** Takes away for all what a hand had started. */
 export function endTextByHand(uid: string): void {
   const run = runs.get(uid);
   if (!run) return;
@@ -195,7 +194,7 @@ export function endTextByHand(uid: string): void {
   send("cueText", { uid, cueId: element?.id || uid, isOver: true, at: roomNow() });
 }
 
-/** Another screen has done so at that moment. What has begun since is another text. */
+/** Another screen has taken a text away for all at that moment. One that has begun since stays. */
 export function hearTextEnd(uid: string, moment: number): boolean {
   const run = runs.get(uid);
   const at = ownTimeOf(hereAt(moment));

@@ -62,7 +62,7 @@ function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
   }
 }
 
-/** Only the words are to be seen, and the element marks their place. */
+/** Hides an element that only marks the place of its words. */
 function hideFromTheStart(element: Element, isPressed: boolean): void {
   if (!(element instanceof SVGElement || element instanceof HTMLElement)) return;
   const { style } = element;
@@ -71,7 +71,7 @@ function hideFromTheStart(element: Element, isPressed: boolean): void {
   scopeOf(element).add(() => Object.assign(style, { opacity, visibility, pointerEvents }));
 }
 
-/** Nobody reads a text behind the loader. */
+/** Starts a text with its score. Nobody would read it behind the loader. */
 function startWithScore(cue: TextCue, element: Element): void {
   const { signal } = scopeOf(element);
   const start = () => {
@@ -105,7 +105,7 @@ function takeBack(uid: string, element: Element): void {
   void showPreview(uid, element);
 }
 
-/** The element has texts of its own, and one of them has brought this one as its `next:`. */
+/** Whether one of the element's own texts has brought this one as its `next:`. */
 function follows(cue: TextCue, element: Element | null): boolean {
   const own = element ? [...knownTexts.values()].flat().filter((text) => text.element === element) : [];
   return own.length > 0 && own.every((text) => text.cue !== cue);
@@ -131,7 +131,7 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
   void handleCueTextFromAST(cue, element, { ...choice, at, isByHand }, text.uid);
 }
 
-/** One that no shape here is known for, as what a button brings. */
+/** A text that another screen describes, since no shape here is known for it: a button may have brought it. */
 function toldText({ uid, cueId, cue, element: name }: Message<"cueText">): KnownText | null {
   const element = name ? elementOfName(name) : null;
   return isCueOf(cue, "cueText") && (element || !name) ? { uid: uid ?? cueId, cue, element } : null;

@@ -72,7 +72,7 @@ function storedSequences(): unknown[] {
 
 /** As the room said it last, or as it has begun here, and when that was, in ms of this page's clock. */
 let known: { readonly countdown: Countdown; readonly at: number } | null = null;
-/** Of the room that has spoken last. */
+/** Names the beginning of the room that has spoken last. */
 let beginning: string | undefined;
 /** What this page has counted to its end by itself: the room may say so once more. */
 let ended: string | null = null;
@@ -87,7 +87,7 @@ export function startCountdown(cueName: string, duration: number, onComplete: st
   ended = null;
 }
 
-/** A server that has just been started counts nothing, until it hears of it. */
+/** Notes the room's countdown. A server that has just been started counts nothing, until it hears of it. */
 function remember({ countdown, isNew, beginning: now }: RoomState): void {
   if (isNew && known && beginning !== now) return;
   beginning = now;

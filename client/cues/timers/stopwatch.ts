@@ -29,7 +29,7 @@ export function controlStopwatch(action: StopwatchAction): void {
   send("stopwatch_control", { action, elapsed });
 }
 
-/** With a rewind to the start. As long as nobody has it in hand, it goes back by itself. */
+/** To be called as the score goes back to its start. As long as nobody has the stopwatch in hand, it does so by itself. */
 export function resetStopwatch(): void {
   if (inHand) controlStopwatch("reset");
 }
@@ -38,7 +38,7 @@ function obey(action: StopwatchAction, elapsed: number): void {
   inHand = runFrom(action === "reset" ? 0 : elapsed, action === "start", performance.now());
 }
 
-/** What has passed on the way here. The devices' own clocks may be minutes apart, so they have no say. */
+/** How long a message was on its way here, in ms. The devices' own clocks may be minutes apart, so they have no say. */
 function sinceSent(): number {
   return (serverClock.debugInfo().rttMs ?? 0) / 2;
 }

@@ -40,7 +40,7 @@ const offsets = new WeakMap<Element, Point>();
  */
 const scatterings = new Map<string, number>();
 
-/** Found before a scan lets anything move. */
+/** Where elements begin their journeys, found before a scan lets anything move. */
 const homes = new Map<Element, Home | null>();
 
 export function moveTo(element: SVGGraphicsElement, offset: Point): void {

@@ -101,7 +101,7 @@ interface Surroundings {
   readonly own: DOMRectReadOnly;
 }
 
-/** Until a scan is over, which lets things move. */
+/** What was looked at during a scan, before anything moves. */
 const surroundings = new Map<Element, Surroundings | null>();
 
 /** What holds the element; null where that is no drawing. */

@@ -65,7 +65,7 @@ function takeOver(element: Styled): UiLook {
   return look;
 }
 
-/** Others may have changed it since: the element looks as if they alone had. */
+/** Takes back some changes of an element, which then looks as if only the others had been made. */
 function changeLook(element: Styled, look: UiLook, isKept: (change: UiChange) => boolean): void {
   const kept = look.changes.filter(isKept);
   callOff(look.leaving);
@@ -122,7 +122,7 @@ function setVisible(element: Styled, look: UiLook, visible: boolean, dur: number
   } else style.display = "none";
 }
 
-/** Each cue changes what it names. */
+/** Where the changes move an element. Of each property, the last one that is named counts. */
 function describeMoves({ changes }: UiLook): string {
   const [scale, x, y, rotate] = MOVES.map((name) =>
     Number(changes.findLast(({ named }) => named[name] !== undefined)?.named[name] ?? AT_REST[name]),

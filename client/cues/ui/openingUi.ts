@@ -4,7 +4,7 @@ import { findElementByUid } from "../../score/findElementByUid.ts";
 
 type UiCue = CueOf<"cueUi">;
 
-/** Others only fire a cue, or work with presets. */
+/** Whether the cue changes how something looks. Others only fire a cue, or work with presets. */
 export function changesLook(cue: UiCue): boolean {
   const action = cueParameter(cue, "action");
   const names = cue.args.some(({ type }) => ["uid", "selector", "target"].includes(type));
@@ -21,7 +21,7 @@ export function isFirstLook(cue: UiCue): boolean {
   );
 }
 
-/** A panel that is closed until somebody opens it. Then it stays open, also when the playhead passes its place. */
+/** Whether the cue closes a panel until somebody opens it. Then it stays open, also when the playhead passes its place. */
 export function isClosedPanel(cue: UiCue, element: Element | null): boolean {
   const uid = cueParameter(cue, "uid");
   return isFirstLook(cue) && uid !== undefined && findElementByUid(String(uid)) === element;

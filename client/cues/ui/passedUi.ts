@@ -15,7 +15,7 @@ export function passedUi(met: readonly UiEntry[]): readonly UiEntry[] {
   );
 }
 
-/** Also after it has been read anew. */
+/** Whether two are the same cue, also after it has been read anew. */
 export function isSameCue({ ast, element }: CueEntry, other: CueEntry | undefined): boolean {
   return ast === other?.ast && element === other.element;
 }

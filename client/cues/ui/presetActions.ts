@@ -44,7 +44,7 @@ function readSteps(steps: CueValue | undefined): readonly CueValue[] | null {
     .filter((step) => step !== "");
 }
 
-/** What the cue does not name, the presets choose. */
+/** The options that the cue names; for all others, the presets choose. */
 function written(options: Readonly<Record<string, CueValue | undefined>>): Record<string, CueValue> {
   const entries = Object.entries(options).filter(([, value]) => value !== undefined);
   return Object.fromEntries(entries) as Record<string, CueValue>;

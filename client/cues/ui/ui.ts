@@ -110,7 +110,7 @@ function findElements(selector: string): (SVGElement | HTMLElement)[] {
   }
 }
 
-/** Signals are asked where they stand; what they do later changes nothing. */
+/** A value as it is now: a signal is asked where it stands, and what it does later changes nothing. */
 function uiNumber(key: string, value: CueValue | undefined): CueValue {
   if (value === undefined) return null;
   if (!isBound(value)) return value;
@@ -138,7 +138,7 @@ function lookAsPlayed(as: Hold["as"] = "met"): undefined {
   for (const entry of due.slice(holding.length)) meet(entry, { as, isAtOnce: true });
 }
 
-/** Some of these cues may be others by now, or gone. */
+/** For cues that were read anew: some may be others by now, or gone. */
 const lookAgain = () => lookAsPlayed("look");
 
 function meet(entry: UiEntry, { as, isAtOnce }: Pick<Hold, "as"> & Pick<UiFiring, "isAtOnce">): void {
@@ -147,7 +147,7 @@ function meet(entry: UiEntry, { as, isAtOnce }: Pick<Hold, "as"> & Pick<UiFiring
   handleUICue(entry.ast, entry.element, { held: { until, as }, isAtOnce });
 }
 
-/** The project keeps only that: what follows a rest or a signal would be there from the start on the next evening. */
+/** Whether every page meets the cue. Only that is kept in the project: else it would be there from the start next time. */
 const isMetByAll = (cue: UiCue, entry?: UiEntry) =>
   isBy("score") && (entry !== undefined || isObjectTrig(readWord(cue, "trig")));
 

@@ -3,13 +3,10 @@ import type { VideoParams } from "./videoParams.ts";
 
 /** Seconds that two screens side by side may differ by. */
 const NOTICED = 0.05;
-/** By which a film plays faster or slower until it is in step. */
+/** The share by which a film plays faster or slower until it is in step. */
 const HASTE = { muted: 0.15, heard: 0.04 };
 
-/**
- * Devices take unequal times to load a film, and may stall. It makes up for that while it plays: it may
- * conduct.
- */
+/** Keeps a film in step with the others while it plays: devices take unequal times to load one, and may stall. */
 export function keepInStep(
   video: HTMLVideoElement,
   begun: { readonly params: VideoParams; readonly since: number },

@@ -42,7 +42,7 @@ export function placeVideo(
   else standOnScreen(video, params, base, { container: scrolls ? container : null, x, scope });
 }
 
-/** What lies over everything else goes here. */
+/** What holds a film that lies over everything else. */
 export function modalHost(location: VideoParams["location"]): HTMLElement {
   return (location !== "fixed" && document.getElementById("videoLayer")) || document.body;
 }
@@ -93,7 +93,7 @@ function carryWithScore(
   );
 }
 
-/** Px of the window, or of a container that scrolls beneath it. */
+/** Puts a film into the window, or into a container that scrolls beneath it. Places are in px. */
 function standOnScreen(
   video: HTMLVideoElement,
   { width, height, offsetX, offsetY, follows }: VideoParams,
@@ -115,7 +115,7 @@ function standOnScreen(
   if (follows) scope.add(watchLayout(() => (isShown(base) ? put() : undefined)));
 }
 
-/** Whoever wants to stop the score finds the buttons for that, also on a low phone: a film has room above them. */
+/** Keeps a film above the buttons that stop the score, also on a low phone. */
 function aboveControls(y: number, height: number): number {
   const { top, bottom } = readBarInsets();
   const lowest = innerHeight - bottom - height / 2;

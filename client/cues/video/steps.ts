@@ -30,7 +30,7 @@ function toNumber(value: CueValue, otherwise: number, random: Random): number {
   return Number.isFinite(number) ? number : otherwise;
 }
 
-/** What browsers play. */
+/** The slowest and the fastest rate that browsers play. */
 const SLOWEST = 0.0625;
 const FASTEST = 16;
 

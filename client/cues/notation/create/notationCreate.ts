@@ -55,7 +55,7 @@ function press(event: PointerEvent, mode: Scope): void {
   else followNote(event, mode, place);
 }
 
-/** What moves the score on writes nothing, and neither do two fingers. */
+/** Writes a staff if the press turns out to be a tap. What moves the score on writes nothing, nor do two fingers. */
 function awaitTap(start: PointerEvent, mode: Scope): void {
   const press = mode.child();
   followHand(start, press, { move() {}, drop() {}, tap: () => writeStaff(start) });
@@ -139,7 +139,7 @@ function followStaff(start: PointerEvent, mode: Scope, { notation: { uid, group 
   });
 }
 
-/** Others may have written on the same staff meanwhile, or deleted it. */
+/** Keeps what was written here beside what others have written on the same staff meanwhile; they may have deleted it. */
 function keep(uid: string, before: NotationSavedEntry, edits: NotationSavedEntry): void {
   changeWritten(uid, mergeEdits(before, edits, editsOf(uid)) ?? null);
 }

@@ -59,12 +59,12 @@ export function select(selection: Selection | null): void {
   if (panel) openBeside(panel, markSelected());
 }
 
-/** Lets a new staff be seen beside the settings. */
+/** Moves the settings beside a new staff, so that it is seen. */
 export function standAside(uid: string): void {
   if (panel) openBeside(panel, notationNamed(uid)?.group);
 }
 
-/** For tools that change the notes: their numbers change as well. */
+/** Ends the selection for tools that change the notes: their numbers change as well. */
 export function deselect(): void {
   if (selected) select(null);
 }
@@ -85,7 +85,7 @@ export function changeWritten(uid: string, edits: NotationSavedEntry | null): vo
   shareEdits();
 }
 
-/** What is selected may be drawn anew by anybody, or be gone. */
+/** Marks what is selected, which anybody may have drawn anew. Answers it; null if it is gone. */
 function markSelected(): Element | null {
   for (const element of document.querySelectorAll(`.${STAFF_MARK}, .${NOTE_MARK}`))
     element.classList.remove(STAFF_MARK, NOTE_MARK);

@@ -6,7 +6,7 @@ export interface StaffSettings {
   /** The clefs of its staves, from top to bottom. */
   readonly clefs: string;
   readonly keysig: string;
-  /** Beside the usual size in this drawing. */
+  /** Its size as a multiple of the usual one in this drawing. */
   readonly size: string;
 }
 
@@ -39,7 +39,7 @@ export function buildStaffPanel(
   answer: {
     onChange(settings: StaffSettings): void;
     onClose(): void;
-    /** For those that stand. */
+    /** Left out for staves that are not written yet. */
     readonly onDelete?: () => void;
   },
 ): HTMLFormElement {
@@ -76,7 +76,7 @@ export function buildStaffPanel(
   return panel;
 }
 
-/** Of what is written on a drawing of any size, as a share of its shorter side. */
+/** The usual height of a written staff, as a share of the drawing's shorter side. */
 const USUAL_STAFF = 1 / 15;
 
 export function usualStaffHeight(drawing: SVGSVGElement | null): number {

@@ -12,8 +12,8 @@ import {
 } from "../savedEdits.ts";
 
 /**
- * Changes the notes of a written notation. They stand from left to right, and what has been said about one of them
- * goes with it as its number changes.
+ * A note that performers have written. The notes of a notation stand from left to right, and what has been said about one of
+ * them goes with it as its number changes.
  */
 export interface WrittenNote {
   readonly pitch: string;

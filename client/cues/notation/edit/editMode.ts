@@ -13,7 +13,7 @@ export const onNotationMode = changes.add;
 
 export const isNotationEditModeOn = (): boolean => mode === "edit";
 export const isNotationCreateModeOn = (): boolean => mode === "create";
-/** No note plays then. */
+/** Whether a press on a note edits or writes. No note plays then. */
 export const areNotesInHand = (): boolean => mode !== null;
 
 export function setNotationMode(next: NotationMode | null): void {

@@ -109,7 +109,7 @@ function withOwnChanges(mine: Edits, room: Edits): Record<string, NotationSavedE
   return merged;
 }
 
-/** Older files don't say which notes their numbers speak of. Those are on the score now. */
+/** Older files don't say which notes the numbers of their edits speak of: those are on the score now, and are named here. */
 function withNotesNamed(all: Edits): Record<string, NotationSavedEntry> {
   const named = { ...all };
   for (const { uid, pitches } of drawnNotations()) {

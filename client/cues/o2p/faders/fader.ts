@@ -117,7 +117,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: Arg
     if (turned !== undefined) turned = p;
     stand(t);
   };
-  /** Where it stands at first, and after a lost connection, is no event. */
+  /** Puts the fader where it begins, and after a lost connection where it is by now: that is no event. */
   const begin = (at: FaderPlace) => {
     take(at);
     output.tell({ turned, by: "nobody" });
@@ -177,7 +177,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: Arg
   arrivals.tell(fader);
 }
 
-/** Above its neighbours and seen, as all that a hand can take. */
+/** Shows a fader above its neighbours, like all that a hand can take. */
 function standOut(element: SVGGraphicsElement, scope: Scope): void {
   const { style } = element;
   const { opacity, visibility } = style;
@@ -186,7 +186,7 @@ function standOut(element: SVGGraphicsElement, scope: Scope): void {
   raise(element);
 }
 
-/** A performer sees it from the beginning, and whoever moves it tells the room. */
+/** The settings of a fader. Performers see it from the beginning, and whoever moves it tells the room. */
 function configure(uid: string, astArgs: ArgsOf<"cueO2P">, path: string): AnimCfg {
   return {
     ...readCommonArguments(astArgs.filter(({ type }) => type !== "init")),

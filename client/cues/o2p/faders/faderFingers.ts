@@ -46,7 +46,7 @@ onFader((fader) => {
   watchHold(hit, fader.scope, take);
 });
 
-/** It stays under the finger, as far as its own part of the path reaches. */
+/** Keeps the fader under the finger, as far as its own part of the path reaches. */
 function pull(fader: Fader, { clientX, clientY }: PointerPlace): void {
   const { path, table } = fader.traveller;
   // Looked up each time: the score may scroll on, be zoomed or turned under the hand.

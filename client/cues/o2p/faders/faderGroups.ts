@@ -60,7 +60,7 @@ function placeOf({ traveller, turned }: Fader): FaderPlace {
   return turned === undefined ? { t: traveller.t } : { t: traveller.t, p: turned };
 }
 
-/** Over the line of its first fader. When that line goes, others may be left. */
+/** Puts the group's launcher over the line of its first fader. When that line goes, others may be left. */
 function giveLauncher(group: OpenGroup): void {
   const { groupId, scope, faders } = group;
   // The others join meanwhile.
@@ -77,7 +77,7 @@ function giveLauncher(group: OpenGroup): void {
   });
 }
 
-/** It keeps to its own part of the path. */
+/** Moves a fader within its own part of the path. */
 function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
   fader.moveTo(nearestOwn(fader, t), { by });
   if (p !== undefined && fader.turned !== undefined) fader.turnTo(p, by);

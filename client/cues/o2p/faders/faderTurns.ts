@@ -81,7 +81,7 @@ function findHandle({ args, element }: Fader): SVGGraphicsElement | null {
   return null;
 }
 
-/** On the middle of its fader. Drawn pointing to the right, it points where the value is. */
+/** Puts a drawn handle on the middle of its fader. Drawn pointing to the right, it points where the value is. */
 function showDrawn(handle: SVGGraphicsElement, { traveller }: Fader, angle: number): void {
   const { x, y, width, height } = boxOf(handle);
   const [cx, cy] = [x + width / 2, y + height / 2];

@@ -84,7 +84,7 @@ export function shareFader(
   };
 }
 
-/** Another page may say anything. */
+/** Reads the place that another page names: it may say anything. */
 function placeOf({ t, p }: Pick<RoomPlace, "t" | "p"> = {}): FaderPlace | undefined {
   const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
   if (!isNumber(t)) return undefined;
