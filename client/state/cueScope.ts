@@ -19,7 +19,7 @@ export function scopeOf(element: Element | null): Scope {
   return scope;
 }
 
-/** For the reader of cues. */
+/** Ends what the element's cues have begun. To be called before they are read anew. */
 export function endCueScope(element: Element): void {
   scopes.get(element)?.dispose();
 }

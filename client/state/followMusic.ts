@@ -3,11 +3,11 @@ import { watchLayout } from "../core/frame.ts";
 import { onMusicGone } from "./geometry.ts";
 
 export interface FollowedMusic {
-  /** Where it is on this screen, by which all places of the list hold here; undefined while nobody has said so. */
+  /** Where the music is on this screen, by which all places of the list hold here; undefined while nobody has said so. */
   now(): MusicShift | undefined;
   /** The server's word on one save counts. Answers whether this screen has judged that otherwise. */
   hear(music: MusicShift): boolean;
-  /** For a list of another project. */
+  /** To be called for a list of another project. */
   forget(): void;
 }
 

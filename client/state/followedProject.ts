@@ -3,12 +3,12 @@ import { project } from "./project.ts";
 import { onProject, reachMoment } from "./projectLife.ts";
 import { viewOf } from "./view.ts";
 
-/** Modules that hear the room take them from here: by then, this page has turned to the piece that the room speaks of. */
+/** Exported here, so that modules which hear the room find this page turned to the piece of which it speaks. */
 export { onProject, pieceScope } from "./projectLife.ts";
 
 /**
- * With whom this page plays. The room has a transport for each project; a window without one, like the conductor's, goes
- * with the project that most have open.
+ * The project with whose players this page plays. The room has a transport for each; a window without a project, like the
+ * conductor's, goes with the one that most have open.
  */
 let followed: string | null = null;
 
@@ -23,7 +23,7 @@ function look(): void {
   if (before !== null && followed !== before) void reachMoment("another");
 }
 
-/** A window of pads has those of the project that its address names, and moves them on the pages that have it open. */
+/** A window of pads shows those of the project in its address, and moves them on the pages that have it open. */
 const address = globalThis.location?.search ?? "";
 const beside = viewOf(address) === "controlxy" ? new URLSearchParams(address).get("project") : null;
 

@@ -25,10 +25,10 @@ export const identity: IdentityState = {
   savedClientNames: [],
 };
 
-/** Those whom this performer has chosen to play shared sounds alone, by name; nobody means everybody. */
+/** The names of those whom this performer has chosen to play shared sounds alone; empty for everybody. */
 export const selectedClients = new Set<string>();
 
-/** Goes with what is meant for them alone. Those who have left are chosen no longer, until they come back. */
+/** What a message says of those for whom it is meant. Those who have left are chosen no longer, until they come back. */
 export function targetClients(): { readonly targetClients?: string[] } {
   const chosen = identity.clients.map(({ name }) => name).filter((name) => selectedClients.has(name));
   return chosen.length > 0 ? { targetClients: chosen } : {};
@@ -39,10 +39,10 @@ export function isMeantHere(chosen: readonly string[] | undefined): boolean {
   return !chosen?.length || chosen.includes(identity.localClientName ?? "");
 }
 
-/** Of a client that has not told its colour. */
+/** The colour of a client that has not told its own. */
 export const UNNAMED_COLOR = "#ffaa00";
 
-/** This performer has another colour. */
+/** Announced when this performer has another colour. */
 export const colorChanged = makePageEvent<{ readonly color: string }>("velmora:client-color-changed");
 
 /** The colour in which others see what this performer has done. */
@@ -50,7 +50,7 @@ export function ownColor(unnamed = UNNAMED_COLOR): string {
   return identity.localClientColor || storage.get("clientColor") || unnamed;
 }
 
-/** By this name a device keeps what belongs to its performer. */
+/** The name by which a device keeps what belongs to its performer. */
 export const performerName = () => identity.localClientName || storage.get("clientName") || "default";
 
 /** Tells the room who this is; a room that has been left hears it at the next greeting. */

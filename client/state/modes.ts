@@ -43,7 +43,7 @@ export function takeKeys(): () => void {
 
 export const isEditorOpen = (): boolean => editors.size > 0;
 
-/** Keys belong to what the performer is writing. */
+/** Whether keys belong to what the performer is writing. */
 export function isTypingInInput(): boolean {
   if (isEditorOpen()) return true;
   const focused = document.activeElement;

@@ -2,7 +2,7 @@ import type { CueValue } from "../parser/ast.ts";
 
 /** What cues ask of the kept positions of control pads, as written in the cue. */
 export interface PadPresets {
-  /** Of all pads, or of the one with this uid. */
+  /** Keeps the positions of all pads, or of the one with this uid. */
   save(preset: CueValue | undefined, pad: CueValue | undefined): unknown;
   recall(preset: CueValue | undefined, options: PresetMotion): unknown;
   defineSequence(name: string, steps: readonly CueValue[]): unknown;
@@ -17,7 +17,7 @@ interface PresetMotion {
 
 let current: PadPresets | null = null;
 
-/** For the module that keeps them. */
+/** To be called by the module that keeps them. */
 export function setPadPresets(presets: PadPresets): void {
   current = presets;
 }

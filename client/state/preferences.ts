@@ -28,7 +28,7 @@ export function onPreference<Key extends PreferenceKey>(
   });
 }
 
-/** A project opens. Nothing stays of what the last one wished. */
+/** Takes the preferences of a project that opens. Nothing stays of what the last one wished. */
 export function holdPreferences(stored: StoredPreferences): void {
   for (const key of PREFERENCE_KEYS) {
     const isWritten = stored[key] !== undefined && stored[key] !== null;
@@ -39,7 +39,7 @@ export function holdPreferences(stored: StoredPreferences): void {
   readers.tell(PREFERENCE_KEYS);
 }
 
-/** Somebody has changed the open project's. All others are left as performers and scripts have them by now. */
+/** Takes what somebody has changed of the open project's. All others are left as performers and scripts have them by now. */
 export function renewPreferences(stored: StoredPreferences): void {
   const before = held;
   held = withScreenChoices(stored);

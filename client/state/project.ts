@@ -29,7 +29,7 @@ export function drawingScope(): Scope | null {
   return mountedScope;
 }
 
-/** Ends the drawing that was mounted before and gives the next one its scope. */
+/** Ends the scope of the drawing that was mounted before, and gives the next one its own. */
 export function replaceDrawingScope(next: Scope | null): void {
   mountedScope?.dispose();
   mountedScope = next;

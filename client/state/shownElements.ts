@@ -1,4 +1,4 @@
-/** By uid. */
+/** Whether each element is shown, by its uid. */
 type ShownSnapshot = Record<string, { visible?: unknown }>;
 
 /** Which elements of the score are shown, for code that keeps and recalls it together with more. */
@@ -10,7 +10,7 @@ export interface ShownElements {
 
 let current: ShownElements | null = null;
 
-/** For code that shows and hides them. */
+/** To be called by the code that shows and hides elements. */
 export function setShownElements(shown: ShownElements): void {
   current = shown;
 }

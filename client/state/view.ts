@@ -7,7 +7,7 @@ export function viewOf(search: string): View {
   return VIEWS.find((view) => view === asked) ?? "score";
 }
 
-/** For as long as the page lives. It is asked in every frame. */
+/** Read once, since it is asked for in every frame. */
 const view = viewOf(globalThis.location?.search ?? "");
 
 /** Only the score view runs cues; the others show one panel of the room. */
