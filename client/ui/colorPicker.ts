@@ -5,7 +5,7 @@ export interface ColorPickerOptions {
   readonly currentColor?: string;
   /** Called as the performer picks a colour, also while they look for one. */
   readonly onChange?: (hex: string) => void;
-  /** With a field for any other colour. */
+  /** Whether there is a field for any other colour. */
   readonly showCustom?: boolean;
   /** Without a heading, and small. */
   readonly compact?: boolean;

@@ -4,7 +4,7 @@ export interface PresetColor {
   readonly label: string;
 }
 
-/** Pale ones: the score can be read through them. */
+/** Pale colours: the score can be read through them. */
 const MARKER_COLORS = {
   paleRed: { hex: "#ff9999", label: "Red" },
   paleBlue: { hex: "#99c2ff", label: "Blue" },
@@ -14,7 +14,7 @@ const MARKER_COLORS = {
   paleOrange: { hex: "#ffcc99", label: "Orange" },
 } as const satisfies Record<string, PresetColor>;
 
-/** Bright ones, for ink. */
+/** Bright colours, for ink. */
 const DRAWING_COLORS = {
   white: { hex: "#ffffff", label: "White" },
   red: { hex: "#ff4444", label: "Red" },
@@ -65,7 +65,7 @@ export function getContrastTextColor(background: string): "#000000" | "#ffffff" 
   return isLightColor(background) ? "#000000" : "#ffffff";
 }
 
-/** Below this, a colour can hardly be seen on black. */
+/** A colour that is darker than this can hardly be seen on black. */
 const DARKEST = 0.35;
 
 /**

@@ -9,7 +9,7 @@ export interface CustomSelect<Value extends string = string> {
   /** A choice that somebody makes bubbles from it as "change" and "input". */
   readonly box: HTMLElement;
   readonly button: HTMLButtonElement;
-  /** What the page itself chooses is told to nobody. */
+  /** Setting it tells nobody. */
   value: Value;
 }
 

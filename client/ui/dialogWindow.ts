@@ -5,7 +5,7 @@ import { element } from "./element.ts";
 export interface DialogWindow {
   readonly id: string;
   readonly heading: string;
-  /** Of the card. */
+  /** A class of the card. */
   readonly class?: string;
   /** Left out: a click beside the card closes it. */
   readonly staysOpen?: true;

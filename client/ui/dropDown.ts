@@ -13,10 +13,10 @@ export interface DropDown {
   close(): void;
 }
 
-/** The one that is open. */
+/** The list that is open. */
 let openList: { readonly list: HTMLElement; close(): void } | null = null;
 
-/** One that has gone with its dialog counts no longer. */
+/** Whether a list is open. One that has gone with its dialog counts no longer. */
 export const isListOpen = (): boolean => openList?.list.isConnected === true;
 
 /** `name` begins the classes of its parts. The options are made each time that the list opens. */

@@ -46,7 +46,7 @@ export function registerEscapeLayer(layer: EscapeLayer): void {
 export const isAnyOpen = (...tiers: readonly EscapeTier[]): boolean =>
   [...layers.values()].some((layer) => tiers.includes(layer.tier) && attempt(layer, "isActive"));
 
-/** Before anybody else hears of the key. */
+/** Captured, so that layers hear of the key before anybody else. */
 addEventListener("keydown", backOut, { capture: true });
 
 function backOut(event: KeyboardEvent): void {

@@ -11,10 +11,10 @@ const NAMES: Readonly<Record<string, string>> = {
   "-": "−",
 };
 
-/** What one types: "m" and "M" are two. */
+/** The sign that a key types: "m" and "M" are two. */
 export const typedKey = (key: string): string => NAMES[key] ?? (/.\+./.test(key) ? pressedKey(key) : key);
 
-/** What is written on the keys that one presses: "M" and "Shift+M". */
+/** The keys that one presses, by what is written on them: "M" and "Shift+M". */
 export function pressedKey(key: string): string {
   const [, held = "", last = key] = /^(.+\+)?(.+)$/s.exec(key) ?? [];
   if (last.length > 1 || last.toLowerCase() === last.toUpperCase()) return held + typedKey(last);

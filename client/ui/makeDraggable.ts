@@ -1,7 +1,7 @@
 import { makeScope } from "../core/scope.ts";
 import { followPointer } from "./drag.ts";
 
-/** A press on these has a use of its own. */
+/** Parts of a floating element that have their own use for a press. */
 const FIELDS = "input, textarea, select, button";
 
 /** Lets a floating element be moved by a part of it. It goes wherever it is drawn, also over the window's edge. */
@@ -41,7 +41,7 @@ function hasOwnUse({ target }: Event): boolean {
   return target instanceof Element && target.matches(FIELDS);
 }
 
-/** Whatever a style sheet has it hang on, such as both sides of a phone: it would be pulled wide, or squeezed. */
+/** Frees the element from whatever a style sheet has it hang on, such as both sides of a phone: it would be pulled wide. */
 function standByLeftAndTop(floating: HTMLElement): void {
   const { style, offsetLeft, offsetTop, offsetWidth } = floating;
   Object.assign(style, { left: `${offsetLeft}px`, top: `${offsetTop}px`, right: "auto", bottom: "auto" });

@@ -2,7 +2,7 @@ import { element } from "./element.ts";
 import { liftNotices } from "./liftNotices.ts";
 
 const SHORT_NOTICE_MS = 6000;
-/** What it takes to read a long one, with a look at what it speaks of. */
+/** How long a notice stays, for each letter: one also looks at what it speaks of. */
 const MS_PER_LETTER = 80;
 const LOOK_MS = 1000;
 
@@ -12,7 +12,7 @@ export interface NoticeBar {
   readonly buttons: HTMLElement;
 }
 
-/** Several notices stand one above the other. */
+/** Holds all notices, one above the other. */
 const stack = element("div", { id: "notices" });
 liftNotices(stack);
 
@@ -34,7 +34,7 @@ export function openNoticeBar(id: string, buttons: readonly HTMLElement[]): Noti
   return { bar, message, buttons: row };
 }
 
-/** Moved within the page, it would take the focus and an open colour field from whoever has the tools in hand. */
+/** Shows the notices without moving them in the page: that would take the focus from whoever has the tools in hand. */
 function showStack(): void {
   if (!stack.isConnected) document.body.append(stack);
 }
@@ -59,19 +59,19 @@ export function showNotice(text: string, ...buttons: readonly HTMLElement[]): vo
   close.addEventListener("click", () => notice.bar.remove());
 }
 
-/** Not while somebody is at a drawing program, nor beneath a dialog. */
+/** Whether a notice can be read: not while somebody is at a drawing program, nor beneath a dialog. */
 function isInSight(bar: HTMLElement): boolean {
   if (document.hidden) return false;
   const { left, top, width, height } = bar.getBoundingClientRect();
   return bar.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
-/** Whether such a sentence is still there to be read. */
+/** Whether a notice with this text is still there to be read. */
 export function isNoticeShown(text: string): boolean {
   return document.querySelector("#velmora-notice .notice-message")?.textContent === text;
 }
 
-/** Takes it back once nobody needs it any more. */
+/** Takes a notice back once nobody needs it any more. */
 export function endNotice(text: string): void {
   if (isNoticeShown(text)) document.getElementById("velmora-notice")?.remove();
 }

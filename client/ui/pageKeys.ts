@@ -29,16 +29,16 @@ function isPageKey(event: KeyboardEvent): boolean {
   return !pressesButton && !target.closest('[role="dialog"], [role="menu"]');
 }
 
-/** What the focus has come to by a key. After a click on a button, Space is the transport's again. */
+/** The element that a key has brought the focus to. After a click on a button, Space is the transport's again. */
 let reached: EventTarget | null = null;
 let isByHand = false;
 
-// The browser's own `:focus-visible` is true of a clicked button as well, from the next key on.
+// Not `:focus-visible`: from the next key on, that is true of a clicked button as well.
 addEventListener("pointerdown", () => (isByHand = true), { capture: true });
 addEventListener("keydown", () => (isByHand = false), { capture: true });
 addEventListener("focusin", ({ target }) => (reached = isByHand ? null : target));
 
-/** Before anybody else hears of the key. */
+/** Captured, so that tools hear of the key before anybody else. */
 addEventListener("keydown", (event) => offer(event, "first") && event.stopPropagation(), { capture: true });
 document.addEventListener("keydown", (event) => void offer(event, "yielding"));
 

@@ -41,7 +41,7 @@ const opened: Panel[] = [];
 const ignoringEscape = new WeakSet<Panel>();
 const closable = () => opened.findLast((panel) => !ignoringEscape.has(panel));
 
-/** On a phone, an editor's buttons stand where notices come, which then go to the head of the window. */
+/** Moves notices to the head of the window on a phone, where an editor's buttons stand at its foot. */
 function noteEditors(): void {
   const isEditor = ({ panel }: Panel) => !panel.classList.contains("dark-panel");
   document.body.classList.toggle("has-editor", opened.some(isEditor));
@@ -105,9 +105,9 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
 /** Opens a panel for one occasion, such as an editor: closed, it is gone. An earlier one of the same id closes first. */
 export function openPanel(
   look: PanelLook & {
-    /** Of its upper left corner in the window, in px; it is moved to where all of it can be seen. */
+    /** Where its upper left corner is to be in the window, in px; it is moved to where all of it can be seen. */
     readonly place?: Place;
-    /** However it was closed. */
+    /** Called when it has closed, however that was. */
     readonly onClose?: () => void;
   },
   ...content: readonly Node[]
@@ -131,7 +131,7 @@ export function openPanel(
   return made;
 }
 
-/** Of what is let go below the edge of a phone, the buttons would be out of reach, and the head. */
+/** Brings a panel back that was let go below the edge of a phone: its buttons would be out of reach, and its head. */
 export function bringBack(panel: HTMLElement): void {
   placePanel(panel, panel.getBoundingClientRect(), 0);
 }

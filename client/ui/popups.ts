@@ -6,7 +6,7 @@ import { registerEscapeLayer } from "./escape.ts";
 /** The small sheets of class "popup" that the page holds ready. All have the same place, so one at a time is open. */
 const toggled = makeListeners<[id: string, isOpen: boolean]>("[popup] What goes with it failed:");
 
-/** Called as one opens or closes, by whatever. */
+/** Called as a popup opens or closes, by whatever. */
 export const onPopup = toggled.add;
 
 export function isPopupOpen(id: string): boolean {

@@ -1,4 +1,4 @@
-/** Browsers read a large file only after they have asked where it goes. */
+/** How long the file is kept for the browser, in ms: it reads a large one only after it has asked where that goes. */
 const READING_MS = 60_000;
 
 /** Gives a file to whoever is at the page: it comes with their downloads. */

@@ -1,6 +1,6 @@
 import { svgElement } from "./svgElement.ts";
 
-/** The build draws it into the page, by its name in Lucide: one from a file would be gone without a network. */
+/** A sign by its name in Lucide. The build draws it into the page: a file would be gone without a network. */
 export type Sign = `#sign-${string}`;
 
 /** What a button shows whose name only a tooltip and a screen reader tell. */

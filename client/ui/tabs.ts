@@ -10,7 +10,7 @@ export interface Tabs {
   readonly panels: readonly HTMLElement[];
   /** Brings one to the front, and what it needs is then shown. */
   activate(name: string): void;
-  /** When the tab in front goes, the first comes forward. */
+  /** Shows or hides a tab. When the one in front goes, the first comes forward. */
   show(name: string, isShown: boolean): void;
 }
 
