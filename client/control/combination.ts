@@ -13,8 +13,8 @@ export interface FoldedSignals {
 }
 
 /**
- * A signal that has not spoken yet leaves the result as it is. So does a combination within the combination
- * while all of its signals are silent.
+ * Folds signals. One that has not spoken yet leaves the result as it is. So does a combination within the combination while
+ * all of its signals are silent.
  */
 export function foldSignals(combination: Combination, min: number, max: number): FoldedSignals {
   const paths = [...new Set(pathsOf(combination))];

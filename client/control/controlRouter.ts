@@ -12,7 +12,7 @@ import * as velmoraTargets from "./velmoraTargets.ts";
  * Where control values from outside software arrive. Nothing is sent back: what came in is never echoed.
  */
 const incoming = {
-  /** Values for the bus wait so long, so that pictures land with the sound of a slower audio engine. */
+  /** How long values wait for the bus, so that pictures land with the sound of a slower audio engine. */
   audioLatencyMs: 0,
 };
 
@@ -55,7 +55,7 @@ export function handleOSCIn(address: string, args: readonly unknown[], more: Sig
   const raw = { ...meta, raw: true };
   const write = () => {
     const segments = address.split("/").filter(Boolean);
-    // What is sent without a value happens once, and lasts for nobody.
+    // Tells the bus. What is sent without a value happens once, and lasts for nobody.
     const tell = (signal: string, value: unknown, about: SignalMeta) => {
       if (args.length === 0) set(signal, 1, about);
       set(signal, value, about);

@@ -18,7 +18,7 @@ export function applyCurve(t: number, curve = "lin"): number {
   }
 }
 
-/** What lies outside the input window counts as its nearer end; an output range may run downwards. */
+/** Maps a value from one range to another. Outside the first, its nearer end counts; the second may run downwards. */
 export function mapRange(
   value: number,
   inMin: number,

@@ -51,7 +51,7 @@ function raised(power: number): Easing {
   return (t) => t ** power;
 }
 
-/** Twice as fast with every tenth of the movement. */
+/** Grows twice as fast with every tenth of the movement. */
 function growing(t: number): number {
   return (2 ** (10 * t) - 1) / 1023;
 }

@@ -51,7 +51,7 @@ export function addSignalTriggerEdge(
   edges.add({ kind: "signalTrigger", from, to: { uid }, map: null, el, cueExpr });
 }
 
-/** For an element whose cue changes or goes. */
+/** To be called when an element's cue changes or goes. */
 export function dropEdgesFor(el: Element): void {
   edges.dropFor(el);
 }

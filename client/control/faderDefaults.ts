@@ -2,8 +2,8 @@ import { within01 } from "../../common/within01.ts";
 import { onProject } from "../state/projectLife.ts";
 
 /**
- * A cue that follows a fader may say where its value begins. The fader then stands there from the start, and
- * it may be drawn before the cue or after it.
+ * First positions of faders, by uid, as cues that follow them say. A fader then stands there from the start, and may be
+ * drawn before the cue or after it.
  */
 const defaults = new Map<string, number>();
 const faders = new Map<string, (t: number) => void>();

@@ -64,7 +64,7 @@ export function sendOSC(
   }
 }
 
-/** By this the room knows an event again that other pages tell as well. Notes for MIDI carry it, too. */
+/** When something happens and by what event, so that the room knows it again when other pages, or notes, tell it. */
 export function thisMoment() {
   return {
     at: serverClock.roughlyNow(),

@@ -1,8 +1,8 @@
 import { onProject } from "../state/projectLife.ts";
 
 /**
- * Bindings that a cue's parameter has only one of, by owner key ("kind:uid:parameter"). A fresh scan of the
- * score binds the same keys again, and so replaces them in place of adding to them.
+ * How to end bindings that a cue's parameter has only one of, by owner key ("kind:uid:parameter"). A fresh scan of the score
+ * binds the same keys again, and so replaces them in place of adding to them.
  */
 const releases = new Map<string, () => void>();
 onProject("opening", () => void releaseAllBindings());

@@ -54,7 +54,7 @@ export function set(path: string, value: unknown, meta: SignalMeta = NO_META): b
   return changed;
 }
 
-/** Nobody writes to this path any more: whoever follows it is as if nobody ever had. */
+/** Forgets the value of a path to which nobody writes any more: whoever follows it is as if nobody ever had. */
 export function forget(path: string): void {
   if (!values.delete(path)) return;
   for (const { ended, onSilence } of byPath.get(path) ?? []) if (!ended) onSilence?.();
@@ -141,7 +141,7 @@ export function parsePath(path: unknown): SignalPath | null {
   return { uid: path.slice(0, dot), channel: path.slice(dot + 1), address: "" };
 }
 
-/** Outside software has switches, and sends several numbers at once, as a field does: then the first counts. */
+/** The number that a value says: of several, such as a field of switches sends them, the first one. */
 function numberIn(value: unknown): number | undefined {
   if (Array.isArray(value)) return value.length > 0 ? numberIn(value[0]) : 0;
   if (typeof value === "boolean") return Number(value);

@@ -5,7 +5,7 @@ import { forget, type SignalMeta, set } from "./paramBus.ts";
 export const PUBLISH_THROTTLE_MS = 16;
 
 const RESTORED: SignalMeta = { isRestored: true };
-/** While a source is put back, what follows it goes back with it. */
+/** Whether a source is being put back: what follows it then goes back with it. */
 let isRestoring = false;
 
 interface Publisher {
@@ -68,7 +68,7 @@ export function restoreSignal(
   isRestoring = isFollower;
 }
 
-/** For a source that has gone, or is as if it had never begun. */
+/** Takes back the signals of a source that has gone, or is as if it had never begun. */
 export function forgetSource(sourceType: string, uid: string): void {
   const ofKind = publishers.get(sourceType);
   for (const { path } of ofKind?.get(uid)?.channels.values() ?? []) forget(path);

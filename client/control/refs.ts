@@ -37,7 +37,7 @@ interface NotedReference extends Reference {
 
 type UidLookup = (uid: string) => unknown;
 
-/** They speak without an element: the playhead, and the sound input. */
+/** Sources of signals without an element: the playhead, and the sound input. */
 const SYSTEM_SOURCES: ReadonlySet<string> = new Set(["transport", "adc"]);
 
 const references = makeElementRecords<NotedReference>();
@@ -77,7 +77,7 @@ export function noteRef(reference: Reference & { readonly resolve: () => unknown
   references.add(reference);
 }
 
-/** For an element whose cue changes or goes. */
+/** To be called when an element's cue changes or goes. */
 export function dropRefsFor(element: Element): void {
   references.dropFor(element);
 }

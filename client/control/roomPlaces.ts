@@ -14,7 +14,7 @@ import { presets, scopeChanged } from "../state/presetScope.ts";
 export type RoomPlace = Pick<MessageFields<"pos_sync">, "kind" | "uid" | "handleId" | "x" | "y" | "p" | "t"> &
   Partial<MessageFields<"pos_sync">>;
 
-/** By which the room knows the handle of a pad, or a fader. */
+/** What the room knows the handle of a pad, or a fader, by. */
 export type HandleName = Pick<RoomPlace, "kind" | "uid" | "handleId">;
 
 export interface ToldPlace extends RoomPlace {
@@ -23,11 +23,11 @@ export interface ToldPlace extends RoomPlace {
 }
 
 const places = new Map<string, RoomPlace>();
-/** The keys of those that this page has told. */
+/** The keys of what this page has told the room, as long as it may not have heard that. */
 const unheard = keepUnheard<string>();
 /** What the room knew as this page connected; null once that has been looked through. */
 let knownToRoom: Set<string> | null = null;
-/** This page asks for it because its hands move everybody's again. */
+/** Set while this page asks where everything is, since its hands move everybody's again. */
 let isBack = false;
 
 const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has moved stays here:");
@@ -55,7 +55,7 @@ export function notePlace(place: RoomPlace): void {
   unheard.drop(key);
 }
 
-/** A hand has moved it there. */
+/** Tells the room where a hand has moved something. */
 export function tellPlace(place: RoomPlace): void {
   hands.tell(place);
   say(place);
@@ -66,7 +66,7 @@ function say(place: RoomPlace): void {
   if (isShared()) unheard.add(handleKey(place), send("pos_sync", place), place.at);
 }
 
-/** Whether hands here move everybody's, and are moved by them. */
+/** Whether hands here move the pads and faders of all pages, and are moved by them. */
 export function isShared(): boolean {
   return presets.presetScope !== "composition";
 }
@@ -80,7 +80,7 @@ function take(place: RoomPlace, isRestored: boolean): void {
   listeners.tell({ ...place, isRestored });
 }
 
-/** Those that a newcomer is told. */
+/** Takes the places that a newcomer is told. */
 function takeUp(posSyncMap: Message<"pos_sync_snapshot">["posSyncMap"] = {}): void {
   if (!isShared()) return;
   for (const place of Object.entries(posSyncMap).flatMap(placesOf)) {
@@ -98,7 +98,7 @@ function placesOf([uid, { kind, handles = {}, ...fader }]: [uid: string, last: L
   return Object.entries(handles).map(([handleId, at]) => ({ kind, uid, handleId, ...at }));
 }
 
-/** A server that has just been started knows nothing, and one that could not be reached not everything. */
+/** Tells the places that the room does not know: it has just been started, or could not be reached. */
 function tellWhatIsNew(): void {
   const known = knownToRoom;
   knownToRoom = null;

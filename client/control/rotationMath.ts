@@ -10,7 +10,7 @@ const LIMITED_ARC = 270;
 const FULL_TURN = 360;
 /** Where 0 lies, clockwise from 3 o'clock, as drawings count. */
 const ZERO = 120;
-/** What a quick finger turns between two of its messages. */
+/** How far, in degrees, a quick finger turns between two of its messages. */
 const LEAP = 30;
 
 /** What `hmode:` asks for; empty when it wants no handle. */
@@ -28,7 +28,7 @@ export function parseHmode(value: unknown, count: number): (RotationMode | "")[]
   });
 }
 
-/** The length of its arc. */
+/** The length of a handle's arc in degrees. */
 export function parseRotRange(value: unknown, mode: string): number {
   const written = Number(value);
   if (written > 0) return Math.min(written, FULL_TURN);
