@@ -3,7 +3,7 @@ const DATABASE = "velmora";
 const STORE = "folders";
 const KEY = "project";
 
-/** Nothing rather than a failure: the start of the page waits for the answer. */
+/** The folder that was kept; null rather than a failure, since the start of the page waits for the answer. */
 export async function recallFolder(): Promise<FileSystemDirectoryHandle | null> {
   try {
     const found: unknown = await request((store) => store.get(KEY), "readonly");

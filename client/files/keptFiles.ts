@@ -11,7 +11,7 @@ import { reachFile } from "./projectFiles.ts";
 interface KeptAnswer {
   readonly status: number;
   readonly body: Blob;
-  /** Under which the page shows it as a picture or a film, once it has done so. */
+  /** The address under which the page shows it as a picture or a film, once it has done so. */
   shownAt?: string;
 }
 
@@ -64,7 +64,7 @@ export async function addressToShow(address: string): Promise<string> {
 
 let asking: Promise<boolean> | null = null;
 
-/** Many pictures of one page ask at the same moment. */
+/** Whether the server answers, asked once for many pictures of one page. */
 function doesServerAnswer(): Promise<boolean> {
   if (isLineLost()) return Promise.resolve(false);
   asking ??= fetchWhileOnline("/config")
@@ -80,7 +80,7 @@ function doesServerAnswer(): Promise<boolean> {
 
 const LOOK_MS = 500;
 
-/** A network that dies without a word leaves every answer open: then this gives up. */
+/** Fetches a file, and gives up if a network that has died without a word leaves the answer open. */
 async function fetchWhileOnline(address: string): Promise<Response> {
   const attempt = new AbortController();
   const looking = setInterval(() => {

@@ -21,7 +21,7 @@ declare global {
   }
 }
 
-/** Reading alone would lose every note that a performer makes. */
+/** Asks the browser to let the page write as well: else every note that a performer makes would be lost. */
 const TO_EDIT = { mode: "readwrite" } as const;
 
 const SEED_FILES = ["score.svg", "audio-objects.json", "annotations.json", "preferences.json"];
@@ -37,10 +37,10 @@ let folder: FileSystemDirectoryHandle | null = null;
 /** A remembered folder that the browser opens only after a click. */
 let pending: FileSystemDirectoryHandle | null = null;
 let watcher: ReturnType<typeof setInterval> | undefined;
-/** Under which the page shows files of the folder. */
+/** Addresses under which the page shows files of the folder. */
 const addresses = new Set<string>();
 
-/** What has become of it. */
+/** Tells what has become of the folder. */
 export const localFolderEvents = {
   unsupported: makePageEvent("localfs:unsupported"),
   pendingPermission: makePageEvent("localfs:pendingpermission"),
@@ -62,7 +62,7 @@ export function folderOf(project: string): FileSystemDirectoryHandle | null {
   return folder?.name === project && !isNamesake ? folder : null;
 }
 
-/** The project is opened next, from the folder of its name if that is open. */
+/** Notes where the project lies that opens next: in the folder of its name, if that is open. */
 export function findHome(project: string): void {
   home = { project, folder: folder?.name === project ? folder : null };
 }

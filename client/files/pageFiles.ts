@@ -6,7 +6,7 @@ export function getPagesBase(explicit?: string): string {
   return `${base.replace(/\/+$/, "")}/`;
 }
 
-/** Asks again whether the file has changed, so that a page just saved is never shown as it was. */
+/** Fetches a file and asks whether it has changed, so that a page just saved is never shown as it was. */
 export async function fetchFresh(address: string, signal: AbortSignal | null = null): Promise<Response> {
   return fetch(address, { cache: "no-cache", signal });
 }

@@ -50,7 +50,7 @@ export async function readPreferencesFile(): Promise<StoredPreferences | null> {
   return (await read()).preferences;
 }
 
-/** `version` is the server's name for what the file holds; null for what it has no name for. */
+/** Reads the file. `version` is the server's name for what it holds; null where it has none. */
 async function read(): Promise<{ preferences: StoredPreferences | null; version: string | null }> {
   const { text, version } = await readText();
   // A file that somebody has emptied says as much as none.
@@ -76,7 +76,7 @@ export function changePreferences(
   return change;
 }
 
-/** Of all who save in one moment, one is served each time; the others read what that one has written. */
+/** How often a change is tried again: of all who save in one moment, one is served each time. */
 const ATTEMPTS = 50;
 
 async function merge(name: string, changes: StoredPreferences, missing: StoredPreferences): Promise<void> {
@@ -111,7 +111,7 @@ async function readText(): Promise<{ text: string; version: string | null }> {
   return { text: await textOf(answer), version: answer.headers.get("etag") };
 }
 
-/** The server refuses what was made from another version than the file's last. */
+/** Writes the file. The server refuses what was made from another version than the last. */
 async function write(name: string, preferences: StoredPreferences, version: string | null): Promise<void> {
   if (localProjectFS.isActiveForProject(name)) {
     await localProjectFS.writeText(FILE, `${JSON.stringify(preferences, null, 2)}\n`);
@@ -132,7 +132,7 @@ function takeUp(preferences: StoredPreferences): void {
   renewPreferences(preferences);
 }
 
-/** Somebody may have changed them. */
+/** Reads the preferences again: somebody may have changed them. */
 export async function rereadPreferences(): Promise<void> {
   const name = project.currentProject;
   const preferences = await readPreferencesFile().catch(warn);

@@ -1,7 +1,7 @@
 import { localProjectFS } from "./localProjectFS.ts";
 import { entriesIn, fetchFresh } from "./pageFiles.ts";
 
-/** The server has no project of that name, or none could have it. */
+/** Thrown when the server has no project of that name, or none could have it. */
 export class NoSuchProject extends Error {}
 
 /** What lies at the top of the open project's folder, folders with a slash at their end; null when not known. */

@@ -11,7 +11,7 @@ export interface ProjectFile {
   readonly saved?: number | undefined;
 }
 
-/** A project that the server holds too is read from there: that copy is the one everybody else sees. */
+/** Has a project read from the server if that holds it, too: everybody else sees that copy. */
 export async function preferServedCopy(name: string): Promise<void> {
   if (localProjectFS.getFolderName() !== name) return;
   const score = `/scores/${encodeURIComponent(name)}/score.svg`;
