@@ -1,6 +1,6 @@
 /** Groups of these classes are put around an element to move it, and belong to nobody's drawing. */
 const WRAPPER = /(?:^|\s)velmora-anim/;
-/** The outermost of them carries it along a path. */
+/** The class of the outermost group of these: it carries the element along a path. */
 export const CARRIAGE = "velmora-o2p-anim";
 
 export function isWrapper(element: Element): boolean {
@@ -16,7 +16,7 @@ export function authoredParent(element: Element): Element | null {
   return parent;
 }
 
-/** A pin holds its element by a group of its own, too. */
+/** Whether a group has only been put around an element: a pin holds its own by one, too. */
 const isAround = (element: Element) => isMover(element) || element.classList.contains("pin-wrapper");
 
 /** What the element holds in the drawing. */

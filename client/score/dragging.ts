@@ -40,12 +40,12 @@ const DRAWN_PLACE: DragPlace = { x: 0, y: 0 };
 const SEND_MS = 40;
 /** The signal bus drops what comes sooner, and the place where a drag ends must reach it. */
 const SETTLE_MS = 20;
-/** Of an old id, in characters. */
+/** How much is told of an old id, in characters. */
 const LONGEST_TOLD = 80;
 
 const registry = new Map<string, DragEntry>();
 const carriers = new WeakMap<Element, SVGGraphicsElement>();
-/** What this page has told of. */
+/** What this page has dragged, until the room has surely heard of that. */
 const unheard = keepUnheard<DragEntry>();
 /** The element under this performer's hand, which the room does not move meanwhile. */
 let held: DragEntry | null = null;
@@ -309,7 +309,7 @@ function askRoom(): void {
 
 const storageKey = () => `velmora_drag_${project.currentProject}`;
 
-/** For a device that plays without the room. What stands on a page that is not shown now stays where it was. */
+/** Keeps the places on this device while it plays without the room. What stands on a page that is not shown now stays. */
 function storePlaces(known = storedPlaces()): void {
   const places = new Map(known);
   for (const [id, { dx, dy }] of registry) {

@@ -35,7 +35,7 @@ export function nameForPeople(element: Element): string {
   return isCueId(name) || MADE_UP.test(name) ? "" : name;
 }
 
-/** Where another drawing had the same id before. */
+/** The ending that an id gets where another drawing had the same before. */
 const ADDED = /__[a-z0-9]+$/;
 /** An id that an element gets with its first cue. */
 const MADE_UP = /^vlm-\w{6}$/;
@@ -52,7 +52,7 @@ export function shapeNamed(from: Element | null, name: string): Element | null {
   return elementNear(from, name) ?? (from && findNear(from, (within) => drawnAs(within, name)));
 }
 
-/** For names that are nobody's id. */
+/** The element that its drawing program shows under a name. For names that are nobody's id. */
 export function drawnAs(within: Element | null | undefined, name: string): Element | null {
   if (!within || !name) return null;
   const coded = name.replaceAll(/[^\w.-]|_/g, (sign) =>

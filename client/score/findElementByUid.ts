@@ -21,7 +21,7 @@ export function findElementByUid(uid: string): Element | null {
   return findBearer(uid) ?? readIndex().drawn.get(uid) ?? null;
 }
 
-/** What it sends as signals bears these names alone. */
+/** The element of a uid, but not by its name in the drawing program: no signal is sent under that. */
 function findBearer(uid: string): Element | null {
   if (!uid) return null;
   const { marked, named } = readIndex();

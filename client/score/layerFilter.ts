@@ -43,7 +43,7 @@ interface Layer {
 
 let layers = new Map<string, Layer>();
 let choice = NO_CHOICE;
-/** What stood when the preferences were opened. */
+/** The choice that stood as the preferences were opened. */
 let chosenBefore = NO_CHOICE;
 
 /** This performer's file among the project's score files, when one of them is drawn for their part. */
@@ -96,7 +96,7 @@ export function applyLayerFilter(): void {
 
 export const fitMyPart = (): void => zoomToPart({ persist: true });
 
-/** To this device's part, and what all go by. */
+/** Zooms to this device's part and what all go by. */
 function zoomToPart({ persist }: { persist: boolean }): void {
   const layer = layers.get(choice.part ?? "")?.group;
   if (!layer) showNotice("This device shows all parts. Choose yours in the preferences first.");
@@ -186,7 +186,7 @@ export function saveLayerFilterFromForm(form: HTMLFormElement, projectName: stri
   if (chosen && isNew) storage.set(storageKey(projectName), JSON.stringify(chosen));
 }
 
-/** The preferences were closed without saving. */
+/** Takes a choice back: the preferences were closed without saving. */
 export function takeBackLayerFilter(): void {
   choice = chosenBefore;
   applyLayerFilter();
@@ -200,7 +200,7 @@ function chosenIn(form: HTMLFormElement): PartChoice | null {
     : { part: String(part) || null, others: Number(fields.get("otherParts")) / 100 };
 }
 
-/** Named in the page's address, by the project for this performer, or by the performer's own name. */
+/** The parts that are wished for in the page's address, by the project for this performer, and by the performer's name. */
 function wishedParts(): (string | null | undefined)[] {
   const given = readPreference(project.velmoraPrefs, "partsByClient");
   const name = identity.localClientName;

@@ -14,12 +14,12 @@ export function setMotionTests(next: MotionTests): void {
   tests = next;
 }
 
-/** Its box tells where it is just now, not where it lives. */
+/** Whether an animation moves the element: its box tells where it is just now, and not where it was drawn. */
 export function isInMotion(element: Element): boolean {
   return tests.around(element);
 }
 
-/** Its box grows and shrinks by what moves in it. */
+/** Whether an animation moves something in the element: its box grows and shrinks by that. */
 export function holdsMotion(element: Element): boolean {
   return element.childElementCount > 0 && tests.within(element);
 }

@@ -84,7 +84,7 @@ function lengthOf(
   return { scoreWidth, drawn: { file, saved, start, length, breadth, shapes } };
 }
 
-/** As its file names them: no browser has laid out a drawing that waits. */
+/** A drawing's elements as its file names them: no browser has laid out a drawing that waits. */
 function* elementsIn(drawing: SVGSVGElement): Generator<PlainElement> {
   const within = drawing.getElementsByTagName("*");
   for (let start = 0; start <= within.length; start++) {

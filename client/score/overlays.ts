@@ -50,7 +50,7 @@ const SIDES = ["x", "y", "width", "height"] as const;
 
 /** In the order of their elements, which is also how they lie on each other. */
 let overlays: PlacedOverlay[] = [];
-/** The new ones, those that had moved when last seen, and what animations carry. */
+/** Overlays that are looked at in each frame: new ones, those that had moved when last seen, and what animations carry. */
 let moving = new Set<PlacedOverlay>();
 let nextToCheck = 0;
 
@@ -90,7 +90,7 @@ export function seeThroughTo(element: Element, scope: Scope): void {
   }
 }
 
-/** An element has begun to move, with all that is in it. Found out a little later without this. */
+/** To be called when an element begins to move, with all that is in it. Without this, it is found out a little later. */
 export function followOverlays(element: Element): void {
   for (const overlay of overlays) if (element.contains(overlay.element)) moving.add(overlay);
 }
@@ -178,7 +178,7 @@ function carry(area: HTMLElement): SVGForeignObjectElement {
   return carrier;
 }
 
-/** By halves: comparing two elements of a large drawing takes a while. */
+/** Where the element comes in the order of overlays, found by halves: comparing two of a large drawing takes a while. */
 function indexFor(element: Element): number {
   let [low, high] = [0, overlays.length];
   while (low < high) {

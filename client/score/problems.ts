@@ -26,7 +26,7 @@ interface Problem {
   readonly stands: () => boolean;
 }
 
-/** Not yet told, by what they are about. */
+/** Problems that nobody has been told of yet, by what they are about. */
 const noted = new Map<string, string>();
 /** All that were noted, told or not, until they are mended. */
 const known = new Map<string, Problem>();
@@ -56,14 +56,14 @@ export function noteProblem(
   tellSoon();
 }
 
-/** The last part of a path, as it is written: cues may leave out its folder and its ending. */
+/** Whether cues still speak of a file. They may leave out its folder and its ending. */
 function isSpokenOf(about: string): boolean {
   const [name = about] = /[^/@]+(?=\)?\/?$)/.exec(about) ?? [];
   const bare = name.replace(/\.\w+$/, "");
   return document.querySelector(`[data-velmora*="${CSS.escape(bare)}"]`) !== null;
 }
 
-/** What it was about is there now, or is right. */
+/** To be called when what a problem was about is there now, or is right. */
 export function endProblem(about: string): void {
   const problem = known.get(about);
   if (!problem) return;
@@ -72,7 +72,7 @@ export function endProblem(about: string): void {
   renewList();
 }
 
-/** Who makes the same mistake again is told again. */
+/** Forgets a problem: who makes the same mistake again is told again. */
 function forget(about: string, { text }: Problem): void {
   known.delete(about);
   noted.delete(about);
@@ -162,7 +162,7 @@ function listItems(): HTMLElement[] {
   return (left.length > 0 ? left : ["Nothing any more."]).map((problem) => element("li", {}, problem));
 }
 
-/** Whoever has it open while the score is saved sees what that has mended. */
+/** Renews the list that is open: whoever reads it while the score is saved sees what that has mended. */
 function renewList(): void {
   document.querySelector(`#${LIST} ul`)?.replaceChildren(...listItems());
 }

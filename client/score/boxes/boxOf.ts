@@ -23,13 +23,13 @@ const SIDES = ["x", "y", "width", "height"] as const;
 
 interface Part {
   readonly element: SVGGraphicsElement;
-  /** To the coordinates of what holds it. */
+  /** Leads from the part to the coordinates of what holds it. */
   readonly matrix: DOMMatrixReadOnly;
   /** An animation turns it. Its box turns with it, so that its middle stays where it is. */
   readonly isCarried?: boolean;
 }
 
-/** What took some work, beside what the browser said then: a font may have come since. */
+/** Boxes that took some work, with what the browser said then: a font may have come since. */
 const found = new WeakMap<Node, { readonly asked: DOMRectReadOnly; readonly box: DOMRectReadOnly }>();
 const changes = new MutationObserver(forget);
 
@@ -94,7 +94,7 @@ function findBox(element: SVGGraphicsElement, asked: DOMRectReadOnly): DOMRectRe
 /** Elements from which on a group is a layer, of which not every shape should be measured. */
 const LARGE = 30;
 
-/** Only at its edge can a turned part have made a box too large. */
+/** Whether the browser's box fits the group: only at its edge can a turned part have made it too large. */
 function isTight(group: SVGGraphicsElement, asked: DOMRectReadOnly): boolean {
   const near = (asked.width + asked.height) * 1e-4;
   const matrixOf = matricesTo(group);
@@ -157,7 +157,7 @@ function cornersOfPart(part: Part): readonly Point[] {
   }
 }
 
-/** Of a box around the part, in the coordinates of what holds it; none where it draws nothing. */
+/** The corners of a box around the part, in the coordinates of what holds it; none where it draws nothing. */
 function cornersWithin({ element, matrix, isCarried }: Part): readonly Point[] {
   const parts = isTurned(matrix) && !isCarried ? partsOf(element) : null;
   if (parts) return parts.flatMap((part) => cornersOfPart({ ...part, matrix: matrix.multiply(part.matrix) }));

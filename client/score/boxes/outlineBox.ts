@@ -24,7 +24,7 @@ function bulges(curve: CurvePoints): Point[] {
     .map((t) => ({ x: along(curve, "x", t), y: along(curve, "y", t) }));
 }
 
-/** Of what runs from the first number to the last, drawn towards the others between. */
+/** Where something turns back that runs from the first number to the last, drawn towards the others between. */
 function turnsOf([p, q, r, s]: Four): number[] {
   const [a, b, c] = [s - p + 3 * (q - r), 2 * (p - 2 * q + r), q - p];
   if (Math.abs(a) < 1e-9) return [-c / b];

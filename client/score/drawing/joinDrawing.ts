@@ -2,7 +2,7 @@ import { keepRulesToDrawing, resolveLinks } from "./linkedFiles.ts";
 import { keepReferencesApart } from "./ownIds.ts";
 import { type Reference, referencesIn } from "./references.ts";
 
-/** An id gets it where another drawing had the same before. */
+/** The ending that an id gets where another drawing had the same before. */
 const ENDING = /__[a-z0-9]+$/;
 
 /**

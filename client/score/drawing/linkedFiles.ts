@@ -20,7 +20,7 @@ export function resolveLinks(drawing: SVGSVGElement, address: string): void {
   }
 }
 
-/** Fonts, most of all. Others may have narrowed the rules meanwhile. */
+/** Has a style sheet find its files, most of all fonts. Others may have narrowed its rules meanwhile. */
 async function reachInRules(style: Element, address: string): Promise<void> {
   const found = await addressToShow(address);
   if (found !== address) style.textContent = (style.textContent ?? "").replaceAll(address, found);

@@ -3,7 +3,7 @@ import { bringLinkedRules, keepRulesToDrawing, resolveLinks } from "./linkedFile
 import { bringLinkedShapes } from "./linkedShapes.ts";
 import { markDrawing } from "./ownRules.ts";
 
-/** Whoever shows a drawing chooses how large. */
+/** Styles that a drawing loses: whoever shows it chooses how large it is. */
 const SIZE = ["width", "height", "min-width", "min-height", "max-width", "max-height", "margin"] as const;
 
 /**

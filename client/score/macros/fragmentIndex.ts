@@ -56,7 +56,7 @@ function wrap(value: number, count: number): number {
   return ((nearest % count) + count) % count;
 }
 
-/** Equal for equal values alone; JSON by itself knows no infinity. */
+/** A text that is the same for equal values alone; JSON by itself knows no infinity. */
 function textOf(value: CueValue): string {
   return JSON.stringify(value, (_, part) => (part === Number.POSITIVE_INFINITY ? { infinity: true } : part));
 }

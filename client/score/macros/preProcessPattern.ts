@@ -131,7 +131,7 @@ function copyInto(
   return [copy];
 }
 
-/** Other cues know the shape by its id: what they hide, fade or move is all of it. */
+/** Has the group follow its shape: other cues know that by its id, and what they hide, fade or move is all of it. */
 function followShape(group: SVGGElement, shape: SVGGeometryElement): void {
   const drawn = { opacity: group.style.opacity, transform: group.style.transform };
   const { fillOpacity } = getComputedStyle(shape);

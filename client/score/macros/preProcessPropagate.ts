@@ -46,7 +46,7 @@ export async function reexpandPropagateGroups(groups: readonly Element[]): Promi
   await Promise.all(groups.map((group) => takeUpCues(patternGroupOf(group) ?? group)));
 }
 
-/** By these, their members are called. */
+/** The numbers of groups, by which their members are called. */
 const numbers = new WeakMap<Element, number>();
 
 /**
@@ -63,7 +63,7 @@ export function numberGroups(elements: readonly Element[], cues: ReadonlyMap<Ele
   return renumbered;
 }
 
-/** Some have their template from the group around them. */
+/** Whether a group has its template from the drawing, and not from the group around it. */
 function isDrawnGroup(element: Element): boolean {
   const isOwn = !element.hasAttribute(MEMBER) || /\bpropagate\(/.test(element.getAttribute(AUTHORED) ?? "");
   return isOwn && element.matches(`[${PARKED}], ${PROPAGATE_SELECTOR}`);

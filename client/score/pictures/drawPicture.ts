@@ -3,7 +3,7 @@ import type { Box } from "./boxes.ts";
 import { inlineLinks } from "./inlineLinks.ts";
 import type { StillPart } from "./sortDrawing.ts";
 
-/** Elements that are brought into it run nothing and load nothing. */
+/** A document in which elements run nothing and load nothing. */
 const desk = document.implementation.createDocument("http://www.w3.org/2000/svg", "svg");
 
 /** The text of a drawing that shows these parts of another one, within the frame, as they look there. */

@@ -33,7 +33,7 @@ export function isInPictures(change: MutationRecord, drawing: Element, last: Ele
 
 const lookOf = (style: string | null) => style?.replaceAll(SIZES, "").trim() ?? "";
 
-/** Lively elements are put into groups of the page's own, and out of them. */
+/** Whether a group is the page's own: lively elements are put into such groups, and out of them. */
 function isCarrier(element: Element): boolean {
   return isWrapper(element) || element.classList.contains(CARRIAGE);
 }
@@ -42,7 +42,7 @@ function isDrawn(node: Node): boolean {
   return node instanceof Element && !node.hasAttribute(SHAPE) && !isCarrier(node);
 }
 
-/** What comes in above all pictures is simply shown there. */
+/** Whether a node comes in above all pictures: there it is simply shown. */
 function isOnTop(node: Node, last: Element): boolean {
   if (!isDrawn(node)) return true;
   const isLater = last.compareDocumentPosition(node) & Node.DOCUMENT_POSITION_FOLLOWING;

@@ -86,14 +86,14 @@ function isDivisible(group: Element): boolean {
   );
 }
 
-/** Its rules would mean other elements where some are missing, or show what is to be unseen. */
+/** Whether a drawing's rules would mean other elements where some are missing, or show what is to be unseen. */
 function dependsOnNeighbours(drawing: SVGSVGElement): boolean {
   return Array.from(drawing.querySelectorAll("style"), ({ textContent }) => textContent).some((rules) =>
     /:(?:nth|first|last|only|empty|has)\b|visibility/.test(rules ?? ""),
   );
 }
 
-/** Others are cut in proportion to their own size. */
+/** Whether a clip path cuts by places in the drawing. Others cut an element in proportion to its own size. */
 function isCutByPlace(clipPath: string): boolean {
   const id = /#([^")]+)/.exec(clipPath)?.[1];
   const clip = id && document.getElementById(id);
@@ -103,7 +103,7 @@ function isCutByPlace(clipPath: string): boolean {
   );
 }
 
-/** It takes colours from what lies underneath. */
+/** Whether an element takes colours from what lies underneath. */
 function isBlended(element: Element): boolean {
   return [element, ...element.querySelectorAll("*")].some(
     (part) => getComputedStyle(part).mixBlendMode !== "normal",
