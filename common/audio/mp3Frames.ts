@@ -110,7 +110,7 @@ const LENGTHS: readonly (readonly [flag: number, bytes: number])[] = [
   [4, 100],
   [8, 4],
 ];
-/** Where, behind what the encoder says of itself, a checksum of all before it stands. */
+/** How many bytes behind the beginning of what the encoder says of itself a checksum of all before it stands. */
 const SUM = 34;
 
 function readHead(view: DataView<ArrayBuffer>, { samples, channels }: Frame) {
