@@ -6,7 +6,7 @@ import { isRandomised } from "../parser/randomValues.ts";
 import { type ArmState, type InitialLook, readInit } from "./arming/armRules.ts";
 import type { Run, RunPlace } from "./run.ts";
 
-/** What any of them can say, and a fade. */
+/** The arguments of all cues that move or change their element, and of a fade. */
 export type MovingArgs = readonly CueArg<CueValue, ParameterOf<MovingType | "cueFade">>[];
 
 /** What is known of one animation: what its cue says, and how it stands. Each registration has one of its own. */
@@ -19,7 +19,7 @@ export interface AnimCfg extends WrittenCfg, InitialLook, Course {
   readonly mode: string;
   /** The cue has fired; false for what was read with the score. */
   readonly fromCueTrigger: boolean;
-  /** Nothing fires it first. */
+  /** It starts with the score: nothing fires it first. */
   readonly startsWithScore: boolean;
   /** The performers' handle on it; null for none. */
   readonly label: LabelStyle | null;
@@ -80,7 +80,7 @@ export interface LabelStyle {
   readonly marksOsc?: true;
 }
 
-/** What all these cues can say. */
+/** What all cues can say that move or change their element. */
 export interface WrittenCfg {
   /** "auto", "playhead", "click" and so on, or the uid of an object that starts it by passing over it. */
   readonly trig: string;

@@ -38,7 +38,7 @@ export function startTicking(tick: Tick, since = performance.now()): void {
   goOn(tick, pace);
 }
 
-/** Lets it gain so many seconds on the clock, or lose them, without a jump. */
+/** Lets a run gain so many seconds on the clock, or lose them, without a jump. */
 export function shiftTicking(tick: Tick, seconds: number): void {
   const pace = ticks.get(tick);
   if (pace) pace.owed = seconds;

@@ -3,8 +3,8 @@ import type { AnimCfg } from "./animCfg.ts";
 import { type RunPlace, takeTo } from "./run.ts";
 
 /**
- * What is carried to where others have it, as on a late page, has passed nothing on the way there: no threshold that its
- * signal crosses by that starts anything.
+ * Animations that are carried to where others have them, as on a late page. They have passed nothing on the way there: no
+ * threshold that their signals cross by that starts anything.
  */
 const carried = new WeakSet<AnimCfg>();
 

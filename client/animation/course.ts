@@ -20,7 +20,7 @@ export interface Animated {
 /** Seconds from waiting to running and back, under a performer's hand. */
 const HAND_FADE = 0.4;
 
-/** For all others, the types forbid to write. */
+/** Lets this file write what the types forbid to all others. */
 const own = (cfg: AnimCfg): { -readonly [Key in keyof AnimCfg]: AnimCfg[Key] } => cfg;
 
 export function newCourse(state: ArmState, isMet = false): Course {
@@ -37,22 +37,22 @@ export function newCourse(state: ArmState, isMet = false): Course {
   };
 }
 
-/** It moves, or rests where it goes on: nobody has ended it. */
+/** Whether it moves, or rests where it will go on: nobody has ended it. */
 export function isAtWork({ _anim, _stopped }: Pick<Course, "_anim" | "_stopped">): boolean {
   return _anim !== null && !_stopped;
 }
 
-/** Only a performer's hand starts it. */
+/** Whether only a performer's hand starts it. */
 export function waitsForHand({ _armed, _armState }: AnimCfg): boolean {
   return _armed && _armState !== "running" && _armState !== "paused";
 }
 
-/** It waits for a performer, or out of sight, until its cue has come by. */
+/** Whether it waits for a performer, or out of sight, until its cue has come by. */
 export function waitsForCue({ _armed, _armOpacity, _fadeInTriggered }: AnimCfg): boolean {
   return _armed || (_armOpacity === 0 && !_fadeInTriggered);
 }
 
-/** Its cue has come by: performers can start what waits for them, and what was out of sight appears. */
+/** The animation's cue has come by: performers can start what waits for them, and what was out of sight appears. */
 export function meetCue(animation: Animated): void {
   own(animation.cfg)._isMet = true;
   arm(animation);
@@ -74,7 +74,7 @@ export function appear({ el, cfg }: Animated): void {
   showHowItStands(el, cfg, cfg._fadeIn ?? 0);
 }
 
-/** It is to begin, perhaps after a delay: where a stop has left it counts no more. */
+/** The animation is to begin, perhaps after a delay: where a stop has left it counts no more. */
 export function awaitStart(cfg: AnimCfg): void {
   if (cfg._stopped) own(cfg)._anim = null;
 }
@@ -93,14 +93,14 @@ export function beginRun(cfg: AnimCfg, at: RunPlace | null, begin: () => Run | n
   mine._anim = begin();
 }
 
-/** Its cue has fired anew, and counts from now on. Until that begins, the run before it goes on. */
+/** Keeps the run of an animation whose cue has fired anew: it goes on until the new one begins. */
 export function takeOver(cfg: AnimCfg, { _anim, _stopped, _restsSince, _currentT }: AnimCfg): void {
   Object.assign(own(cfg), { _anim, _stopped, _restsSince, _currentT });
 }
 
 /**
- * A performer here, or another page, starts it, pauses it or lets it go on, at a place if one is given. Answers how it
- * stands then; undefined when nothing has come of it.
+ * Does as a performer here or another page says: starts an animation, pauses it or lets it go on, at a place if one is
+ * given. Answers how it stands then; undefined when nothing has come of it.
  */
 export function obeyHand(
   { el, cfg }: Animated,
@@ -125,7 +125,7 @@ export function obeyHand(
   return next;
 }
 
-/** A stop has ended it, on all screens. What waited for a hand waits for the next one, where it stands. */
+/** Ends an animation, as a stop does on all screens. What waited for a hand waits for the next one, where it stands. */
 export function endAnimation({ el, cfg }: Animated): void {
   // It has no run of its own: its signal goes on.
   if (cfg._anim?.kind === "bound") return;
@@ -138,14 +138,14 @@ export function endAnimation({ el, cfg }: Animated): void {
   if (next) showHowItStands(el, cfg, HAND_FADE);
 }
 
-/** Something else moves its element, or is to do so. What performers have in hand begins anew with the next hit. */
+/** Ends a run, since something else moves its element. What performers have in hand begins anew with the next hit. */
 export function letGo(cfg: AnimCfg): void {
   cfg._anim?.stop();
   const state = cfg._armed ? (after(cfg, "paused") ?? cfg._armState) : "idle";
   Object.assign(own(cfg), { _anim: null, _armState: state, _restsSince: undefined });
 }
 
-/** It waits as it did before its cue and before any hand, and says nothing of where it has been. */
+/** Has an animation wait as it did before its cue and any hand, and say nothing of where it has been. */
 export function takeBack(cfg: AnimCfg): void {
   cancelPendingStartByUid(cfg.uid);
   forgetSource(cfg.kind, cfg.uid);
@@ -156,13 +156,13 @@ export function takeBack(cfg: AnimCfg): void {
   });
 }
 
-/** Nobody sees it, so it rests. */
+/** Has an animation rest that nobody sees. */
 export function rest(cfg: AnimCfg): void {
   cfg._anim?.pause();
   own(cfg)._restsSince = animationTime();
 }
 
-/** It goes on where it would be had it been seen all the time, as it was on other screens. */
+/** Has it go on where it would be had it been seen all the time, as it was on other screens. */
 export function wake(cfg: AnimCfg): void {
   const { _restsSince } = cfg;
   if (_restsSince === undefined) return;
@@ -171,8 +171,8 @@ export function wake(cfg: AnimCfg): void {
 }
 
 /**
- * Its author has tried its cue, which no other screen follows. Unless it was at work `before` for all, no playhead takes
- * that back, and it does not outlast the trial.
+ * Keeps an animation to the screen of its author, who has only tried its cue. Unless it was at work `before` for all, no
+ * playhead takes that back, and it does not outlast the trial.
  */
 export function keepToThisScreen(cfg: AnimCfg, before: Pick<Course, "_anim" | "_isMet"> | undefined): void {
   const { _anim = null, _isMet = false } = before ?? {};

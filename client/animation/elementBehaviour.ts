@@ -15,7 +15,7 @@ export interface ElementBehaviour<Type extends MovingType, Plan extends AnyPlan 
   pose?(stage: Stage, plan: Plan): void;
   /** Sets the element going; null when there is nothing to do. */
   begin(stage: Stage, plan: Plan): Run | null;
-  /** The cue of an armed one fires again, and may say something else by now. */
+  /** Takes new values: the cue of an armed animation fires again, and may say something else by now. */
   retune?(entry: AnimEntry, args: ArgsOf<Type>): void;
   /** Puts the element back to how it was drawn. */
   rest?(stage: Stage): void;

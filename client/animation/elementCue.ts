@@ -43,7 +43,7 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
   const hasToggles = "oscToggle" in parameters;
   const { manners = {} } = behaviour;
 
-  /** True for what needs no cue any more. */
+  /** Answers true for an element that needs no cue any more. */
   const take = (cue: CueOf<MovingType>, element: Element | null, fromCueTrigger: boolean): boolean => {
     if (!(element instanceof SVGGraphicsElement)) return false;
     // Nobody hands it a cue of another kind.

@@ -29,7 +29,7 @@ export function pathOf({ kind, el, cfg }: ObservedAnimation): Element | null {
   return kind === "o2p" && typeof cfg.path === "string" ? shapeNamed(el, cfg.path) : null;
 }
 
-/** Paths that only guide often lie on a hidden layer, where the browser gives them no place in the window. */
+/** Whether a path is in the window. Those that only guide often lie on a hidden layer, where browsers give them no place. */
 function isPathOnScreen(path: Element): boolean {
   if (path.getClientRects().length > 0 || !(path instanceof SVGGraphicsElement)) return isOnScreen(path);
   const matrix = screenMatrix(path);

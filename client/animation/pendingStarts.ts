@@ -61,7 +61,7 @@ export function isStartPending(uid: string): boolean {
   return pendingCueStarts.has(uid) || (furtherStarts.get(uid)?.size ?? 0) > 0;
 }
 
-/** Whatever waits to start it does so no more. */
+/** Calls off whatever waits to start an animation. */
 export function cancelPendingStartByUid(uid: string): void {
   callOff(pendingCueStarts.get(uid)?.timeoutId);
   pendingCueStarts.delete(uid);

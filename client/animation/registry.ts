@@ -151,10 +151,10 @@ function isKeptAlive(cfg: AnimCfg): boolean {
     : /^(?:0|off|false|no)$/i.test(String(observer));
 }
 
-/** These change how an element looks, and not where it is. */
+/** Kinds that change how an element looks, and not where it is. */
 const STAYING_KINDS: ReadonlySet<string> = new Set(["color", "fade"]);
 
-/** These wait elsewhere than where they were drawn. */
+/** Kinds whose elements wait elsewhere than where they were drawn. */
 const AWAY_KINDS: ReadonlySet<string> = new Set(["o2p"]);
 
 const isAway = ({ cfg, uid }: AnimEntry) =>

@@ -94,7 +94,7 @@ function followView(records: readonly IntersectionObserverEntry[]): void {
   }
 }
 
-/** What a held pin keeps at the edge of the window flickers in and out of view. */
+/** Whether an animation goes on: it is in sight, or a pin holds it at the window's edge, where it would flicker. */
 function isWanted(target: Element, animation: ObservedAnimation): boolean {
   return target.closest("[data-pin-held]") !== null || isJourneyOnScreen(animation);
 }

@@ -22,7 +22,7 @@ export const MOVER = `.${BASE}-trans`;
 
 /** By element, the wrapper of each kind; "" is the base. */
 const wrappers = new WeakMap<Element, Map<string, SVGGElement>>();
-/** Others stand in the file, copied there with an element. */
+/** Wrappers that were made here. Others stand in the file, copied there with an element. */
 const made = new WeakSet<Element>();
 const centres = new WeakMap<Element, DOMPoint>();
 
@@ -34,7 +34,7 @@ export function ensureAnimWrapper(el: SVGElement, kind = ""): SVGElement {
   return wrapper ? remember(el, kind, wrapper) : el;
 }
 
-/** It goes with the element's cues, so that what is read of the drawing next finds it as it was drawn. */
+/** Keeps a wrapper until the element's cues go, so that what is read of the drawing next finds it as it was drawn. */
 function remember(el: SVGElement, kind: string, wrapper: SVGGElement): SVGGElement {
   const own = wrappers.get(el);
   wrappers.set(el, (own ?? new Map()).set(kind, wrapper));

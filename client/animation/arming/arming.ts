@@ -56,7 +56,7 @@ function hit(entry: AnimEntry, heardBy: HeardBy): void {
   send("arm_sync", { uid, state: "running", ...toldPlace(moved), resumeT, event });
 }
 
-/** A performer here has started it from its beginning, for all. */
+/** Tells the room that a performer here has started an animation from its beginning. */
 export function tellStarted({ uid, cfg }: AnimEntry): void {
   leadership.take();
   // The length of one step does not tell how far a list will have come.
@@ -88,7 +88,7 @@ export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?
   else entry.startFn();
 }
 
-/** Has it stand, go on or rest where it does so for others. */
+/** Has an animation stand, go on or rest where it does so for others. */
 export function joinOthers(entry: AnimEntry, state: ArmState, place: RunPlace): void {
   applyRemoteArmSync(entry.uid, "running", place);
   if (state === "paused") applyRemoteArmSync(entry.uid, "paused", place);

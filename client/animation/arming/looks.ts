@@ -16,7 +16,7 @@ function opacityOf(cfg: AnimCfg): number | null {
   return _armState === "running" ? _runOpacity : _armOpacity;
 }
 
-/** Null is how the element was drawn. */
+/** Fades an element to an opacity; null stands for how it was drawn. */
 function fadeTo(el: Element, opacity: number | null, seconds: number): void {
   if (!(el instanceof SVGElement || el instanceof HTMLElement)) return;
   const { style } = el;

@@ -63,7 +63,7 @@ function addSelector({ uid, groupEl, div, scope }: HitLabel): void {
   announce("velmora:o2p-selectors-ready", { count: Object.keys(selectors).length });
 }
 
-/** Of its line, else of its inside. */
+/** The colour of a path's line, or else of its inside. */
 function colorOf(path: Element | null): string {
   if (!path) return UNCOLOURED;
   const { stroke, fill } = getComputedStyle(path);

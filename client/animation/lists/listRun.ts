@@ -31,7 +31,7 @@ export interface ListRunOptions {
   readonly restsAside?: true;
 }
 
-/** An end that is told as a whole step could be taken for the beginning of the next one. */
+/** The share of its last step that a run tells at its end: a whole step could be taken for the beginning of the next. */
 const AT_END = 1 - 1e-6;
 
 /** What a page has slept through is not made up for step by step for ever. */

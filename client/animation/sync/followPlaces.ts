@@ -32,14 +32,14 @@ interface Word {
   readonly open: Map<string, Positions[string]>;
 }
 
-/** The next word is there by then. */
+/** The time in ms within which the leader's next word comes. */
 const WORD_MS = 4000;
-/** Of score time. Further apart, two pages play different cues. */
+/** Two pages that are further apart than this, in ms of score time, play different cues. */
 const SAME_PLACE_MS = 300;
 /** A cue or a hand may start a run here so long before it does on the leader's page. */
 const SAME_MOMENT_MS = 50;
 
-/** By then, the leader has heard of what others have switched or put back. */
+/** The time in ms within which the leader hears of what others have switched or put back. */
 const HEARD_MS = 500;
 
 let word: Word | null = null;
@@ -72,14 +72,14 @@ watchFrame("animations", ({ now }) => {
   }
 });
 
-/** The leader stood in the score where this page stands now, so what ran there belongs here as well. */
+/** Whether the leader stood in the score where this page stands now: then what ran there belongs here as well. */
 function isWhereItWas({ at, elapsedTime }: Word, now: number): boolean {
   if (at === null || elapsedTime === null) return false;
   const played = transport.isPlaying ? (now - at) * transport.speedMultiplier : 0;
   return Math.abs(elapsedTime + played - transport.elapsedTime) < SAME_PLACE_MS;
 }
 
-/** Answers whether that is done. */
+/** Brings an animation to where the leader has it. Answers whether that is done. */
 function follow(entry: AnimEntry, position: Positions[string], said: Word, now: number): boolean {
   const { cfg, uid } = entry;
   const { speed, oscEnabled, oscColor, isOver, armed = null } = position;
@@ -115,7 +115,7 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   return false;
 }
 
-/** What each page moves for itself ends where it is. */
+/** Ends an animation where the leader has it, or where it is if each page moves it for itself. */
 function endAt(place: Place, entry: AnimEntry): void {
   if (entry.cfg.sync) carryTo(entry.cfg, place);
   endAnimation(entry);

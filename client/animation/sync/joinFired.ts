@@ -11,12 +11,12 @@ import { placeOf } from "../run.ts";
 import { toPlace } from "./placeRules.ts";
 
 /**
- * What a button, a press on a shape or the `next:` of another cue has set going. Who comes late reads no such cue with the
- * score, and hears of it from the others.
+ * Animations that a button, a press on a shape or the `next:` of another cue has set going. Who comes late reads no such cue
+ * with the score, and hears of it from the others.
  */
 const fired = new Map<AnimEntry, CueAst>();
 
-/** Those that each element bears itself. */
+/** The cues that each element bears itself. */
 const own = new WeakMap<Element, Set<CueAst>>();
 
 export function noteOwn(cue: CueAst, element: Element): void {

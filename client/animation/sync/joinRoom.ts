@@ -47,11 +47,11 @@ onRegistered(({ uid }) => takeUp(uid));
 const askLeader = () => void send("anim_pos_request", {});
 onConnect(askLeader);
 
-/** By then, whoever comes while the room shows pages has them as well. What moves there has begun anew here. */
+/** The time in ms within which a newcomer has the pages that the room shows. What moves there has begun anew here. */
 const JOINING_MS = 3000;
 /** The leader's word has to be younger than the beginning of a run. */
 const BEGINNING_MS = 200;
-/** By then, it also ends what a stop had ended elsewhere before this page came. */
+/** After so many ms, the leader's word also ends what a stop had ended elsewhere before this page came. */
 const ENDING_MS = 600;
 
 let joinedAt = Number.NEGATIVE_INFINITY;

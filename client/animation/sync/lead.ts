@@ -68,21 +68,21 @@ function show(): void {
   beat();
 }
 
-/** Also with nothing to show: it is how the others know that somebody leads. */
+/** Shows where everything is, even if that is nothing: it is how the others know that somebody leads. */
 function beat(): void {
   callOff(timer);
   showPlaces();
   timer = runAfter(HEARTBEAT_MS, beat);
 }
 
-/** The others see at once what a performer has begun here. */
+/** Shows the others at once what a performer has begun here. */
 function takeByHand(): void {
   begunAt = performance.now();
   if (role === "leader") beat();
   else if (!isTransportIsolated()) hear("hand");
 }
 
-/** Who has begun something at the same moment as the new leader shows it next. */
+/** Lets another page lead. Who has begun something at the same moment shows it next. */
 function giveWay(): void {
   hear("led");
   if (performance.now() - begunAt > CONTEST_MS) return;
@@ -92,7 +92,7 @@ function giveWay(): void {
   runAfter(CONTEST_MS * (1.2 + Math.random() / 2), takeByHand);
 }
 
-/** A leader on the start screen shows nothing to those who play. */
+/** Whether a leader is on the start screen, and shows nothing to those who play. */
 function isIdle(shown: string | null | undefined): boolean {
   return shown === null && project.currentProject !== undefined;
 }

@@ -26,11 +26,11 @@ export type Correction =
   /** By gaining so many seconds on the clock, or losing them. */
   | { readonly type: "shift"; readonly seconds: number };
 
-/** Of a round. Beyond it a run jumps; pages that do not say when they looked are not followed more closely. */
+/** The share of a round beyond which a run jumps. Pages that do not say when they looked are followed no more closely. */
 const DRIFT_THRESHOLD = 0.05;
-/** What two such numbers lose when they are subtracted. */
+/** What two phases lose when they are subtracted. */
 const ROUNDING = 1e-9;
-/** What lies beyond would take too long to make up for unseen. */
+/** A longer way would take too long to be made up for unseen. */
 const MOST_SHIFTED_SECONDS = 0.25;
 /** Two pages' clocks agree no better. */
 const CLOCK_SECONDS = 0.002;
@@ -68,7 +68,7 @@ export function correct(own: Place, leading: Place): Correction {
   return Math.abs(seconds) < CLOCK_SECONDS ? STAY : { type: "shift", seconds };
 }
 
-/** What ends after a few rounds is to end everywhere in the same one. */
+/** Whether two runs are in different rounds: what ends after a few of them is to end everywhere in the same one. */
 function isInAnotherRound(own: Place, leading: Place, gap: number): boolean {
   if (own.round === undefined || leading.round === undefined) return false;
   if (leading.direction !== undefined)
@@ -76,7 +76,7 @@ function isInAnotherRound(own: Place, leading: Place, gap: number): boolean {
   return Math.round(leading.round + leading.phase - own.round - own.phase - gap) !== 0;
 }
 
-/** Who goes there meets who comes back only where they turn. */
+/** Whether one run goes there and the other comes back: these meet only where they turn. */
 function goesElsewhere(own: Place, leading: Place): boolean {
   if (own.direction === undefined || leading.direction === undefined) return false;
   if (own.direction === leading.direction) return Math.round(leading.phase - own.phase) !== 0;

@@ -146,7 +146,7 @@ function listen({ el, cfg, uid, scope }: AnimEntry): void {
     });
 }
 
-/** Only on the page whose performer has switched it. */
+/** Does what `onToggle:` asks for, on the page whose performer has switched. */
 function obey(onToggle: string, change: Parameters<typeof readOnToggle>[1]): void {
   const order = readOnToggle(onToggle, change);
   if (order.type === "cue") {

@@ -139,7 +139,7 @@ function keep(uid: string, word: Word, by: Chooser): void {
   if (by === "here") send("visibility_sync", { uid, visible, project: project.currentProject });
 }
 
-/** No cue could bring it back any more. */
+/** Forgets what was chosen for an element: no cue could bring it back any more. */
 function drop(uid: string): void {
   forgetChoice(uid);
   dropVisibility(uid);
@@ -198,7 +198,7 @@ function entriesOf(state: VisibilityState): [uid: string, visible: boolean][] {
   );
 }
 
-/** What the playhead does anyway when it comes there is no choice of a performer, whoever has saved it. */
+/** Whether the playhead does this anyway when it comes there: then it is no choice of a performer, whoever has saved it. */
 function isOnTheWay(uid: string, visible: boolean): boolean {
   return cueState.cues.some(
     ({ ast }) =>

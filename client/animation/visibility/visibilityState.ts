@@ -47,7 +47,7 @@ export function keepVisibility(uid: string, choice: Choice): void {
   kept.state = { ...kept.state, [uid]: choice };
 }
 
-/** On this screen alone. */
+/** Keeps a choice for this screen alone. */
 export function keepOwnVisibility(uid: string, choice: Choice): void {
   keepOwn({ ...kept.own, [uid]: choice });
 }

@@ -24,7 +24,7 @@ export function wantedOf(uid: string): Word | undefined {
   return choices.get(uid) ?? looks.get(uid)?.at(-1) ?? keptOf(uid) ?? firstLooks.get(uid)?.at(-1);
 }
 
-/** The answer takes it back. */
+/** Notes what somebody wants of an element. The answer takes it back. */
 export function say(uid: string, word: Word, as: Saying): () => void {
   const words = as === "first look" ? firstLooks : looks;
   words.set(uid, [...(words.get(uid) ?? []), word]);
@@ -47,7 +47,7 @@ export function forgetChoice(uid: string): void {
 /** The uids of which the score says more than how it looks at first. */
 export const uidsOnTheWay = (): readonly string[] => [...looks.keys()];
 
-/** All of which anybody has said something. */
+/** The uids of all elements of which anybody has said something. */
 export const uidsSpokenOf = (): ReadonlySet<string> =>
   new Set([...looks.keys(), ...firstLooks.keys(), ...Object.keys(visibilityState())]);
 
