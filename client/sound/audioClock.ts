@@ -25,7 +25,7 @@ let isReadable = !ASKS_DEVICE;
  * the browser's two clocks don't belong together, and it is not asked again: WebKit on Linux lets one run twice as fast.
  */
 const MOST_AHEAD_MS = 100;
-/** No headphones are later. */
+/** The longest delay that counts, in ms: no headphones are later. */
 const MOST_DELAY_MS = 3000;
 
 let isTrusted = true;

@@ -25,12 +25,12 @@ import { endSound, onSoundCut, outlastsShape } from "./soundEnd.ts";
 import { AudioVoice } from "./voices/audioVoice.ts";
 import { activeAudioCues } from "./voices/voices.ts";
 
-/** By the touch that lets the page sound, a performer joins what is under way, and does not play it anew. */
+/** Whether a press is the touch that lets the page sound: then the performer joins what is under way, and plays nothing. */
 export function isJoinedByTouch(cue: CueAst, element: Element): boolean {
   return !isAudioAwake() && transport.isPlaying && isPlayheadAt(element, cue.type) === true;
 }
 
-/** What one hit of a pool has drawn on the other pages is known to them alone. */
+/** Whether others can join in with this kind of sound: what a pool's hit has drawn is known to the other pages alone. */
 const isJoined = ({ type }: CueAst) => CUE_KINDS[type].sounds === true && type !== "cueAudioPool";
 
 /** Since when the playhead is inside the region of a sound. */
@@ -82,7 +82,7 @@ function formerOf(element: Element, uid: string): CueEntry | undefined {
   );
 }
 
-/** Its delay may be over only once the playhead has left its shape. */
+/** Whether a cue sounds, or is still to: its delay may be over only once the playhead has left its shape. */
 const isHeardOrAwaited = ({ ast, element }: CueEntry) =>
   isSounding(cueUid(ast, element)) || hasNotBegun(ast, element);
 

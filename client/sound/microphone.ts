@@ -102,7 +102,7 @@ async function listenAnew(): Promise<void> {
   await startAudioAnalysis().catch((error) => console.warn("[microphone] Not heard yet:", error));
 }
 
-/** The plug was pulled, or the permission taken back. Another device may be there. */
+/** Looks for another device: the plug was pulled, or the permission taken back. */
 async function replaceDevice(): Promise<void> {
   await stopAudioAnalysis();
   await startAudioAnalysis().catch((error) => showNotice(explainSilence(error)));

@@ -26,7 +26,7 @@ export const isMuted = (): boolean => sharedAudioCtx.isMuted;
 
 export const toggleMute = (): void => setVelmoraMute(!isMuted());
 
-/** A loudspeaker, and a silent one. */
+/** Shows on the button whether the page is muted: a loudspeaker, or a silent one. */
 export function showMute(button: HTMLElement): void {
   button.dataset["muted"] = String(isMuted());
   for (const [icon, isShown] of [

@@ -15,7 +15,7 @@ const COLORS = [
   "#369",
 ] as const;
 
-/** Counted anew with each drawing, so that performers can speak of "the red one". */
+/** How many colours were given. That begins anew with each drawing, so that performers can speak of "the red one". */
 let given = 0;
 onProject("opening", () => {
   given = 0;

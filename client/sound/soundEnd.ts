@@ -45,7 +45,7 @@ export function endSoundWithCue(cue: CueAst, element: Element, fade: CueValue): 
   });
 }
 
-/** With `lifetime:process`, it sounds to its own end, also where the playhead has left its shape. */
+/** Whether a sound goes on to its own end, also where the playhead has left its shape: `lifetime:process`. */
 export function outlastsShape(cue: CueAst): boolean {
   const isProcess = cue.type === "cueSynth" || cue.type === "cueAudioImpulse";
   return isProcess && readWord(cue, "lifetime") === "process";

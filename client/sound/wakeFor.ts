@@ -30,16 +30,16 @@ export async function wakeFor(sound: string): Promise<boolean> {
   return false;
 }
 
-/** Once, and not with each sound. */
+/** Says that the page is silent: once, and not with each sound. */
 function tellSilence(): void {
   if (!isSilenceTold) showNotice(NO_LOUDSPEAKER);
   isSilenceTold = true;
 }
 
-/** What the browser keeps silent until then. */
+/** What the browser keeps silent until somebody touches the page: the audio context, and films. */
 const silent = new Set<object>();
 
-/** Stays until all is heard, or could not be heard anyway. */
+/** Asks for a touch until all is heard, or could not be heard anyway. */
 export function askForTouch(asking: object): void {
   silent.add(asking);
   const notice = openNoticeBar(NOTICE, []);
@@ -62,7 +62,7 @@ export function askForTouch(asking: object): void {
 
 const NOTICE = "touch-notice";
 
-/** It is heard, or over. */
+/** To be called when what was asked for is heard, or over. */
 export function endAsking(asked: object): void {
   silent.delete(asked);
   if (silent.size === 0) document.getElementById(NOTICE)?.remove();

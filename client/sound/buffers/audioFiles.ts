@@ -169,7 +169,7 @@ async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<R
   }
 }
 
-/** Whose sounds these are, and the folder on this machine that it is open from. */
+/** The project whose sounds these are, and the folder on this machine that it is open from. */
 let home: { readonly name: string; readonly folder: unknown } | null = null;
 
 onProject("opening", () => {

@@ -17,7 +17,7 @@ const AT_ONCE = 150_000;
 
 const outlines = new WeakMap<AudioBuffer, Outline>();
 
-/** The page stands still for a long sound that has not been traced. */
+/** How a sound looks. The page stands still for a long one that has not been traced. */
 export function outlineOf(buffer: AudioBuffer): Outline {
   const known = outlines.get(buffer);
   if (known) return known;
@@ -46,7 +46,7 @@ export function noteOutline(buffer: AudioBuffer, outline: Outline): void {
   outlines.set(buffer, outline);
 }
 
-/** For a sound that nobody has looked at yet. */
+/** A plain line, for a sound that nobody has looked at yet. */
 export const lineOf = (duration: number): Outline => ({
   duration,
   highest: new Float32Array(1),

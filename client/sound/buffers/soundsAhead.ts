@@ -34,7 +34,7 @@ const SETTLED_MS = 100;
 /** Places of a tape that are at hand: of more cues, the next ones count. */
 const MOST_BEGINNINGS = 8;
 
-/** By file. */
+/** Sounds that wait to be read, by their files. */
 const waiting = new Map<string, Turn>();
 let reading = 0;
 /** Sounds that come soon: a short one does not wait for the long one before it. */

@@ -57,7 +57,7 @@ const PLAIN =
 const QUIET = 0.5;
 
 const plates = new Set<LaidPlate>();
-/** Those to be measured: one layout of the page serves all that come together. */
+/** Plates to be measured: one layout of the page serves all that come together. */
 let waiting = new Set<LaidPlate>();
 
 /** The drawing is called with the element's box, and again whenever that has changed. */

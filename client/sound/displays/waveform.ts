@@ -40,7 +40,7 @@ interface DrawnLayer {
   readonly lower: SVGPolylineElement;
 }
 
-/** More say nothing more. */
+/** With more buckets than this, a contour shows nothing more. */
 const MOST_BUCKETS = 2000;
 const SIDES = ["x", "y", "width", "height"] as const;
 /** Name of the layer of a waveform's own sound. */

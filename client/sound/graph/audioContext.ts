@@ -33,7 +33,7 @@ export const GESTURES = ["pointerup", "click", "touchstart", "touchend", "keydow
 
 const isRunning = (): boolean => sharedAudioCtx.state === "running";
 
-/** By any touch: a call may take the sound at any time, and some browsers give it back only then. */
+/** Wakes the audio at any touch: a call may take the sound at any time, and some browsers give it back only then. */
 async function unlockAudioContext(): Promise<void> {
   if (isAudioAwake()) return;
   await sharedAudioCtx.resume().catch(() => {});

@@ -33,7 +33,7 @@ export const onSoundTaken = leaves.add;
 /** Called when the page may sound, the first time as well, with the seconds for which it could not. */
 export const onSoundBack = returns.add;
 
-/** Of the page's clock, in ms. */
+/** When the sound was taken away, in ms of the page's clock; null while the page may sound. */
 let takenAt: number | null = sharedAudioCtx.state === "running" ? null : 0;
 
 sharedAudioCtx.addEventListener("statechange", () => {

@@ -115,7 +115,7 @@ export class AudioVoice implements RingingVoice {
 
   /** When its fade will be over, on the audio clock. */
   private silentAt = Number.POSITIVE_INFINITY;
-  /** Another one than it plays while it loads. */
+  /** The file that it is to play next, while that loads. */
   private wantedFile = "";
   private readonly line: PlayLine;
   /** Gone once a hand has paused it. */

@@ -49,7 +49,7 @@ export class Pace {
     audioClockAt(0);
   }
 
-  /** It is so many seconds later than it was to be. */
+  /** Notes that the sound is so many seconds later than it was to be. */
   slip(seconds: number): void {
     this.begun += seconds;
   }

@@ -154,7 +154,7 @@ export class PieceLine {
     else if (this.pieces.length === 0) queueMicrotask(() => this.order.ended());
   }
 
-  /** What comes late joins in where it would be by now. Whoever begins it by hand waits for it. */
+  /** Has a piece that comes late join in where it would be by now. Whoever begins it by hand waits for it. */
   private catchUp(): void {
     const covered = coveredAt(this.travel, this.now);
     if (!this.hasBegun && !this.order.pace) this.retime({ ...this.travel, since: this.toSample(this.now) });

@@ -30,7 +30,7 @@ const STEAL_FADE = 0.03;
 /** Seconds that a sound may come late and still be heard from its beginning. */
 const LATEST = 0.5;
 
-/** A page is no further from the room than this. Where the score has rested, or its cue waits, a sound is. */
+/** No page is further from the room, in ms. A sound can be, where the score has rested or its cue waits. */
 const APART_MS = 100;
 
 export interface Trigger {
