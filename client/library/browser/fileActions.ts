@@ -22,7 +22,7 @@ export async function trashAudioFile(path: string): Promise<void> {
   tellTrashed(path);
 }
 
-/** "" is the top. */
+/** Puts a file or folder back from the bin, into a folder of the library; "" is its top. */
 export function restoreAudioFile(path: string, folder: string): Promise<void> {
   return change("restore", folder ? { path, targetDir: folder } : { path });
 }

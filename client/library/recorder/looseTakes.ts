@@ -26,7 +26,7 @@ export function keepTake(take: File, reason: string): Promise<boolean> {
   });
 }
 
-/** Escape is pressed quickly, also after a good take. */
+/** Offers to save a take that was thrown away: Escape is pressed quickly, also after a good one. */
 export function offerUnusedTake(name: string, write: () => Blob): void {
   const close = () => notice?.bar.remove();
   const notice = openNoticeBar(`loose-take-${++count}`, [

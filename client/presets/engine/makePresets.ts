@@ -65,7 +65,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     tell("presetRecalled", { name, dur });
   }
 
-  /** Everybody's go there, and the word of it comes back to nobody who has said it. */
+  /** Moves everybody's pads or faders to a preset. The room's word of it comes back to nobody who has said it. */
   function moveEverybody(name: string, to: unknown, options: RecallOptions): void {
     const { handles, _remote = false } = options;
     // What a cue does, every page does by itself.
@@ -101,7 +101,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     return true;
   }
 
-  /** What is on another page of the score stands there once that page is turned to. */
+  /** Notes where things are that stand on another page of the score: they are there once that page is turned to. */
   function noteAbsent(rests: Said["rests"] = {}, moved: readonly string[]): void {
     const kind = target.name;
     for (const [uid, { t, p, handles = {} }] of Object.entries(rests)) {
@@ -122,7 +122,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     motion.onComplete?.();
   }
 
-  /** Hands keep what they hold, and what they have taken on its way. */
+  /** Leaves out what hands hold, and what they have taken on its way. */
   function free(positions: Positions<Place>, startTime: number): Positions<Place> {
     const since = roomTimeOf(startTime);
     return onlyOf(positions, (id, uid) => {
@@ -178,7 +178,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     delete: (name: string) => remove(kinds.preset, name),
     list: () => listByKind(kinds.preset),
     get: (name: string) => getByKind(kinds.preset, name)?.data ?? null,
-    /** On this page alone. */
+    /** Moves pads or faders on this page alone. */
     tweenTo(
       positions: unknown,
       { dur = 1, ease = USUAL_EASE, handles, onComplete }: TweenOptions = {},

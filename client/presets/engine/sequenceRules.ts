@@ -7,7 +7,7 @@ export interface Step {
 
 export interface Sequence {
   readonly steps: readonly Step[];
-  /** Or how many times it is played. */
+  /** True without end; a number says how many times it is played. */
   readonly loop: boolean | number;
   readonly defaultDur?: number | undefined;
   readonly defaultEase?: unknown;
@@ -16,7 +16,7 @@ export interface Sequence {
 /** A step that plays a whole sequence begins so. */
 export const NESTED = "seq:";
 
-/** Faster, and each step would be a flood for everybody. */
+/** Faster steps would be a flood for everybody. */
 const SHORTEST_STEP_MS = 50;
 /** Sequences that hold each other would grow without end. */
 const MOST_STEPS = 10_000;

@@ -46,7 +46,7 @@ export function makeSharedSequences<Place>(
   );
   /** What was played or stopped here last. */
   const unheard = keepUnheard<Word>();
-  /** By which the server knows when it began to remember. */
+  /** Names the beginning since which the server remembers. */
   let room: string | undefined;
   let isNewRoom = false;
   /** What the room plays, until there is a clock to join it by. */

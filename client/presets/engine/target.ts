@@ -10,7 +10,7 @@ export interface PresetTarget<Place> {
   readonly name: "xy" | "o2p";
   /** Before what is logged. */
   readonly label: string;
-  /** Of the names under which the window hears of them. */
+  /** Begins the names of the window's events about them. */
   readonly events: "controlxy" | "o2p";
   /** Under which presets, sequences and launchers are kept. */
   readonly kinds: { readonly preset: string; readonly sequence: string; readonly launcher: string };
@@ -22,7 +22,7 @@ export interface PresetTarget<Place> {
   between(from: Place | undefined, to: Place, progress: number): Place;
   /** Null for what is no place. */
   readPlace(value: unknown): Place | null;
-  /** By which the room knows a handle of a pad, or a fader of a group; null for what is not here. */
+  /** What the room knows a handle of a pad by, or a fader of a group; null for what is not here. */
   nameOf(uid: string, id: string): HandleName | null;
   /** By the uids that the room knows, for those who join later. */
   rests(positions: Positions<Place>): NonNullable<Message<"xy_preset_sync">["rests"]>;

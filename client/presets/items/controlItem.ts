@@ -2,7 +2,7 @@
 export interface ControlItem {
   readonly id: string;
   readonly kind?: string;
-  /** By this the kind is known, unless it belongs to a pad or a group of faders: then by its uid. */
+  /** The name by which it is found in its kind. What belongs to a pad or a group of faders is found by that one's uid. */
   readonly name?: string;
   readonly uid?: string;
   readonly data?: unknown;

@@ -5,7 +5,7 @@ import { isEverybodys } from "./serverItems.ts";
 export type ItemIndex = ReadonlyMap<string, ReadonlyMap<string, ControlItem>>;
 
 export interface ItemLists {
-  /** Made because somebody asked for them. Nobody has changed them yet, so all others come before them. */
+  /** Items that were made because somebody asked for them. Nobody has changed them yet, so all others come before them. */
   readonly untouched: readonly ControlItem[];
   /** They belong to the composition. */
   readonly items: readonly ControlItem[];

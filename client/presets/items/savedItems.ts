@@ -108,7 +108,7 @@ export function forceSave(): boolean {
   return isKept;
 }
 
-/** What waits to be saved belongs to the project, and to the performer, that are there now. */
+/** Saves what waits for it: that belongs to the project, and to the performer, that are there now. */
 function saveNow(): void {
   if (deviceTimer !== undefined || serverTimer !== undefined) forceSave();
 }

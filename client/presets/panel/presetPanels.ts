@@ -3,7 +3,7 @@ import type { PresetTarget } from "../engine/target.ts";
 
 type Name = PresetTarget<unknown>["name"];
 
-/** They come with their first use. */
+/** The panels' modules, which are loaded with their first use. */
 const PANELS = {
   xy: async () => (await import("./controlXYPresetUI.ts")).panel,
   o2p: async () => (await import("./o2pPresetUI.ts")).panel,

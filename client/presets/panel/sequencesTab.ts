@@ -16,7 +16,7 @@ import { deleteSequence, foldPatterns } from "./madePatterns.ts";
 import { idIn, type PanelLook } from "./panelLook.ts";
 import { createStepEditor } from "./stepEditor.ts";
 
-/** For which what is new shows as new. */
+/** How long what is new shows as new, in ms. */
 const STATUS_MS = 2000;
 
 /** Puts presets one after the other, and plays them. */
