@@ -52,7 +52,7 @@ function hasCueInId({ attributes: { id = "", "data-velmora": cue } }: DrawnEleme
   return cue === undefined && isCueId(plainId(id));
 }
 
-/** What names another is longer than that. */
+/** Sorts shorter ids first: a cue that stands in an id and names another one is longer than that. */
 function byLengthOfId({ attributes: one }: DrawnElement, { attributes: other }: DrawnElement): number {
   return one["id"]!.length - other["id"]!.length;
 }

@@ -64,7 +64,7 @@ export interface Searched {
   find(known: KnownElement): DrawnElement | undefined;
 }
 
-/** By its key, else as the only one that looks the same. */
+/** Has elements found by their keys, or else as the only ones that look the same. */
 export function openFor(drawing: Drawing, file: string): Searched {
   let keyed: ReadonlyMap<string, DrawnElement> | undefined;
   let looking: ReadonlyMap<string, readonly DrawnElement[]> | undefined;
@@ -108,12 +108,12 @@ export function saidIn({ attributes }: DrawnElement, { attribute }: Pick<CueEdit
   return attribute ? (attributes[attribute] ?? "") : cueTextIn((name) => attributes[name]);
 }
 
-/** Its shape may have got another name and another look at once. */
+/** Whether the text stands anywhere in the drawing: its shape may have got another name and another look at once. */
 function standsSomewhere(change: CueEdit, { drawing }: Searched): boolean {
   return change.value === "" || drawing.elements.some((one) => cueBefore(one, change) === change.value);
 }
 
-/** Where a name is the cue, somebody has written another one on purpose. */
+/** Whether somebody has written another name on purpose, where a name is the cue. */
 function hasAnotherName({ change, on, former }: SavedEdit, { find }: Searched): boolean {
   const named = change.edit === "patch-svg-id" && on[0] && find(on[0]);
   return named ? !former.includes(named.attributes["id"] ?? "") : false;

@@ -6,11 +6,11 @@ import { lookOf, type SavedEdit } from "./savedEdits.ts";
 
 /** What a save by another program has taken from a drawing: cues, and the names by which marks, lines and layers are known. */
 export interface TakenBySave {
-  /** Also with their shapes. */
+  /** How many there were, those that went with their shapes among them. */
   readonly count: number;
-  /** Those whose shapes are still there without them, as if each had been saved here and could be saved again. */
+  /** The edits whose shapes are still there without them, as if each had been saved here and could be saved again. */
   readonly bare: readonly SavedEdit[];
-  /** Nobody takes so much from shapes that stay, but a program that leaves it out. */
+  /** Set when so much is missing from shapes that are still there: nobody does that, but a program that leaves it out. */
   readonly isSlip: boolean;
 }
 
@@ -73,7 +73,7 @@ const hasNotes = ({ elements }: Drawing): boolean =>
 
 const PLACES = ["d", "points", "x", "y", "cx", "cy", "r", "width", "height", "transform"] as const;
 
-/** Drawing programs give the same ids in every drawing. */
+/** Whether two elements of one id are the same shape: drawing programs give the same ids in every drawing. */
 function isSameShape(one: DrawnElement, other: DrawnElement): boolean {
   const isPlaced = PLACES.some((name) => name in one.attributes);
   const isAlike = PLACES.some(
