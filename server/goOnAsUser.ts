@@ -43,13 +43,13 @@ async function handOverProjects(folder: string, owner: { uid: number; gid: numbe
     if (await isProjectFolder(join(folder, name))) handOver(join(folder, name), owner);
 }
 
-/** Of a folder that an administrator has made: whoever has the one around it. */
+/** The user of a folder. Where an administrator has made it, whoever has the one around it. */
 function userOf(folder: string): number {
   const uid = ownerOf(folder);
   return uid === 0 && folder !== dirname(folder) ? userOf(dirname(folder)) : uid;
 }
 
-/** Of one that is still to be made: whoever has the folder around it. */
+/** The owner of a folder; of one that is still to be made, whoever has the folder around it. */
 function ownerOf(folder: string): number {
   const uid = statSync(folder, { throwIfNoEntry: false })?.uid;
   return uid ?? ownerOf(dirname(folder));

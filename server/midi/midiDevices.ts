@@ -59,7 +59,7 @@ function openOutput(port: Output, name: string | undefined) {
   };
 }
 
-/** Windows gives programs no ports of their own. */
+/** Says what to name in place of a port of our own, which Windows gives to no program. */
 function explainNoPort(port: Output): null {
   const found = devicesOf(port).map((name) => `"${name}"`);
   port.destroy();

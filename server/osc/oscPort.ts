@@ -15,7 +15,7 @@ export interface IncomingOsc {
 /** `device`: the network address that it came from. */
 type HearOsc = (message: IncomingOsc, device: string) => void;
 
-/** Anybody can write any address on a packet. */
+/** How many addresses are remembered: anybody can write any on a packet. */
 const MOST_STRANGERS = 100;
 /** Some software sends ahead, for an even beat. Whose clock differs by more than this, in ms, is heard at once. */
 const LONGEST_AHEAD = 5000;

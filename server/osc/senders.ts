@@ -1,7 +1,7 @@
 import { Allowance } from "../allowance.ts";
 import { SAID } from "../limits.ts";
 
-/** Anybody can write any address on a packet. */
+/** How many addresses are remembered: anybody can write any on a packet. */
 const MOST = 1000;
 
 /** Keeps outside software from saying more than the pages can take in. What is too much is passed over. */

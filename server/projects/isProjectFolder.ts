@@ -35,7 +35,7 @@ async function contentsOf(folder: string) {
   return (await listFolder(folder).catch(() => null)) ?? { folders: [], files: [] };
 }
 
-/** Other programs have a file of this name, too. */
+/** Whether the file holds preferences of a project: other programs have one of this name, too. */
 async function holdsPreferences(file: string): Promise<boolean> {
   try {
     const preferences: unknown = JSON.parse(await readFile(file, "utf8"));

@@ -14,7 +14,7 @@ export async function moveEntry(from: string, to: string): Promise<void> {
   }
 }
 
-/** Is there whole, or not at all. Whoever knows the files by size and time finds the same ones. */
+/** Copies a file or folder, whole or not at all. Whoever knows the files by size and time finds the same ones. */
 export async function copyEntry(from: string, to: string): Promise<void> {
   const copy = unfinishedIn(dirname(to));
   try {
@@ -26,7 +26,7 @@ export async function copyEntry(from: string, to: string): Promise<void> {
   }
 }
 
-/** Systems round the times that they are given: in the middle of a millisecond, it stays the same one. */
+/** Gives a copy its original's times. Systems round them: in the middle of a millisecond, it stays the same one. */
 async function keepTimes(from: string, copy: string): Promise<void> {
   const { mtimeMs } = await stat(from);
   const names = await readdir(copy).catch(() => []);

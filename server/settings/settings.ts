@@ -21,7 +21,7 @@ export type Source = "flag" | "env" | "file" | "default";
 
 export interface Settings {
   readonly port: number;
-  /** Under which a proxy serves Velmora, where there is one. */
+  /** The address under which a proxy serves Velmora, where there is one. */
   readonly address?: URL | undefined;
   /** An absolute path. It may not exist yet. */
   readonly projectsDir: string;

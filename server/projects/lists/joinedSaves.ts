@@ -14,7 +14,7 @@ export interface SaveTimes {
   readonly retry: number;
 }
 
-/** A save had to wait for something that is over by then, in milliseconds. */
+/** Thrown where a save waits for something that is over after so many ms. */
 export class SaveAwaits extends Error {
   readonly ms: number;
 

@@ -45,11 +45,11 @@ export interface LostEdits {
   wentBack(project: string, file: string): Promise<void>;
   /** Another program has taken these cues and names from their shapes, unlike anything that was saved here. */
   missed(project: string, file: string, taken: readonly SavedEdit[]): Promise<void>;
-  /** Nobody misses them. */
+  /** Forgets what a drawing has lost: nobody misses it. */
   leave(project: string, file: string): Promise<void>;
 }
 
-/** Of very many the last ones: all are read again at each edit. The first are the most likely to be safe. */
+/** The last ones of very many: all are read again at each edit. The first are the most likely to be safe. */
 function latest(edits: readonly SavedEdit[]): readonly SavedEdit[] {
   let bytes = 0;
   const tooMuch = edits.findLastIndex((edit) => {

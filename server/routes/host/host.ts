@@ -12,7 +12,7 @@ import { checkout, pullUpdate } from "./updates.ts";
 export interface HostRoutes {
   /** The program's own folder. */
   readonly appDir: string;
-  /** At which a proxy serves it. */
+  /** The address at which a proxy serves it. */
   readonly address?: URL | undefined;
   /** The port of pages and the room. */
   port(): number;

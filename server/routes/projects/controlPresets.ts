@@ -69,7 +69,7 @@ function readBody(body: unknown) {
 
 const isOfFaders = (map: string) => FADER_MAPS.some((other) => other === map);
 
-/** It is set aside when the next one is written. */
+/** Passes over a damaged file: it is set aside when the next one is written. */
 function ifDamaged(error: unknown): undefined {
   if (!(error instanceof DamagedFile)) throw error;
 }

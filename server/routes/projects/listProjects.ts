@@ -5,7 +5,6 @@ import { listFolder } from "../../projects/listFolder.ts";
 import type { ProjectFolders } from "../../projects/projectsFolder.ts";
 import { readObjectFile } from "../requests/objectFile.ts";
 
-/** The names of the projects in a folder. */
 export async function listProjectsIn(folder: string): Promise<string[]> {
   const names = ((await listFolder(folder))?.folders ?? []).filter(isProjectName);
   const areProjects = await Promise.all(names.map((name) => isProjectFolder(join(folder, name))));

@@ -11,7 +11,7 @@ const MOST_HELD = 128 * 2 ** 20;
 
 export interface FileVersion {
   readonly path: string;
-  /** Of a packed drawing, that of the drawing. */
+  /** In bytes; for a packed drawing, of the drawing itself. */
   readonly size: number;
   readonly modified: number;
 }

@@ -1,7 +1,7 @@
 import { createServer, type RequestListener, type Server } from "node:http";
 import type { Socket } from "node:net";
 
-/** Browsers wait for an answer before they ask for more on the same connection. */
+/** Requests under way on one connection. Browsers wait for an answer before they ask for more on it. */
 const MOST = 10;
 
 /**

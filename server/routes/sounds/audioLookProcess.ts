@@ -10,7 +10,7 @@ doWork(async ({ path, what }: SoundQuestion) => {
   return new Uint8Array(answer.buffer);
 });
 
-/** The highest samples before the lowest. */
+/** How a sound looks: the highest samples before the lowest. */
 async function look(path: string): Promise<Float32Array> {
   const extremes = await traceWave(await openAsBlob(path));
   return Float32Array.from(extremes ? [...extremes.highest, ...extremes.lowest] : []);

@@ -41,7 +41,7 @@ interface State {
 }
 
 export interface FollowedSounds {
-  /** Pages have been told already, and ask anew for what they need. */
+  /** Forgets a sound of which pages have been told already: they ask anew for what they need. */
   forget(project: string, path: string): void;
   close(): void;
 }
