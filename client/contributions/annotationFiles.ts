@@ -9,7 +9,7 @@ export function exportAnnotationsJSON(): void {
   offerDownload(`annotations_${name}.json`, { version: 1, items: annotations.items() });
 }
 
-/** Adds what such a file holds; an item that is there already takes the file's form. Answers how many there were. */
+/** Adds what an exported file holds; an item that is there already takes the file's form. Answers how many there were. */
 export async function importAnnotationsJSON(file: Blob): Promise<number> {
   const read = readFile(await file.text());
   if ("problem" in read) {

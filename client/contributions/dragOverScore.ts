@@ -46,7 +46,7 @@ function carry(press: PointerPlace, gesture: DragGesture): DragGesture {
   };
 }
 
-/** From -1 to 1. What was taken near an end is moved away from there in peace. */
+/** How strongly the end of the window pulls a drag, from -1 to 1. What was taken near it is moved away in peace. */
 function pullAt(press: PointerPlace, pointer: PointerPlace): number {
   const isDown = geometry.scrollMode === "vertical";
   const [from, at, end] = isDown

@@ -16,7 +16,7 @@ const COARSE = 0.5;
 /** World units for one handy unit: 1 on most scores. */
 export const handyUnit = (): number => unit;
 
-/** Units of the drawing for one. */
+/** Units of the drawing for one handy unit. */
 export const handyUnitOfDrawing = (): number => inDrawing;
 
 export const inHandyUnits = (length: number): number => length / unit;

@@ -45,7 +45,7 @@ const CUT_FADE = 0.15;
 
 const live = new Map<string, LiveObject>();
 const arrivals = makeListeners<[shown: LiveObject, scope: Scope]>("[audioObjectSVG] Not brought to life:");
-/** They are looked at with each frame until they are silent. What has changed of their cues waits for that. */
+/** Objects that sound, looked at with each frame until they are silent. What has changed of their cues waits for that. */
 const sounding = new Set<LiveObject>();
 /** Moves and scales with the drawing, and counts in handy units. */
 export const objectGround = svgElement("g", { id: "velmora-audio-objects-svg-group" });

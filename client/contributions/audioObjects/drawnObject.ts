@@ -107,7 +107,7 @@ export function resizeObject({ holder, body }: DrawnObject, size: Size): void {
     for (const part of holder.querySelectorAll(`[data-edge="${edge}"]`)) setAttributes(part, edges[edge]);
 }
 
-/** The colours of those who play it, mixed, lie behind it. */
+/** Lays the mixed colours of those who play an object behind it. */
 export function showPlayers({ body }: DrawnObject, object: AudioObject): void {
   const { playbackClients = [] } = object;
   const hasGround = displayModeOf(object).startsWith("waveform") || !hasLine(object);

@@ -69,7 +69,7 @@ function chip(text: string, color: string): HTMLElement {
   return element("span", { class: "player-chip" }, swatch(color), text);
 }
 
-/** Dashed for who is not here. */
+/** A spot of a player's colour, dashed for who is not here. */
 function swatch(color: string): HTMLElement {
   const made = element("span", { class: "player-color" });
   made.style.setProperty("--color", color || "transparent");

@@ -44,7 +44,7 @@ function lightUp(group: string): void {
   light.show(paths);
 }
 
-/** The bar of an "H" begins on a line that the pen has just drawn. */
+/** Whether a group is still being written: the bar of an "H" begins on a line that the pen has just drawn. */
 function isBeingWritten(group: string): boolean {
   return inkTool() === "draw" && group === currentGroup();
 }

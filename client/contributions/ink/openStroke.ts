@@ -95,7 +95,7 @@ export function openStroke(press: PointerEvent): PointerGesture | null {
   };
 }
 
-/** A pen says more often where it is than the screen draws. */
+/** Where a pointer has been since its last event: a pen says that more often than the screen draws. */
 function samplesOf(pointer: PointerEvent): readonly PointerEvent[] {
   const samples = pointer.getCoalescedEvents?.() ?? [];
   return samples.length > 0 ? samples : [pointer];

@@ -20,7 +20,7 @@ function middle(one: Point, other: Point): Point {
   return { x: (one.x + other.x) / 2, y: (one.y + other.y) / 2 };
 }
 
-/** Finer than any screen shows. */
+/** Writes a place, finer than any screen shows. */
 function say({ x, y }: Point): string {
   return `${Math.round(x * 1000) / 1000} ${Math.round(y * 1000) / 1000}`;
 }

@@ -8,7 +8,7 @@ interface Corner {
   readonly y: number;
 }
 
-/** It must not cover the top bar. */
+/** Px from the top: a toolbar must not cover the top bar. */
 const HIGHEST = 60;
 
 /** It stands where the page has put it, until a performer takes it by its grip. */
@@ -33,7 +33,7 @@ export function showToolbar(toolbar: HTMLElement, isShown: boolean): void {
   if (corner) moveTo(toolbar, corner);
 }
 
-/** Its grip is at its far end: outside of the window, nobody would reach it. */
+/** Moves a toolbar within the window: outside, nobody would reach the grip at its far end. */
 function moveTo(toolbar: HTMLElement, { x, y }: Corner): void {
   toolbar.style.position = "fixed";
   const { width, height } = toolbar.getBoundingClientRect();

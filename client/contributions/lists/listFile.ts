@@ -13,7 +13,7 @@ const PLACES: Readonly<Record<ListName, { readonly route: string; readonly file:
 
 export interface ReadList {
   readonly items: readonly ListItem[];
-  /** Where that is as they have their places. Only the server knows. */
+  /** Where the music is as the items have their places. Only the server knows. */
   readonly music?: MusicShift | undefined;
 }
 

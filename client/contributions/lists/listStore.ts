@@ -95,7 +95,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     undrawn.add(id);
   }
 
-  /** For the time when the music may be elsewhere. */
+  /** An item with where its music is now: that may be elsewhere by the time the item is read. */
   const placed = (item: Item | null) => item && { music: music.now(), ...item };
 
   /** What this performer does to an item. */
@@ -122,7 +122,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     save();
   }
 
-  /** What was meant for a project that this page has left. */
+  /** Changes an item of a project that this page has left. */
   function actElsewhere(where: string, id: string, wish: Item | null): void {
     const at = stampAfter(wish?.updatedAt);
     unsaved.add(where, { id, item: wish && signed(wish, at), at, isNew: true, wasShared: true });

@@ -104,7 +104,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
     if (mayHelpToWait) retry = setTimeout(deliver, RETRY_MS);
   }
 
-  /** The next change, connection or page asks again. */
+  /** Tells that the server lacks the project. The next change, connection or page asks again. */
   function tellOfMissing(project: string): void {
     if (project !== current || missing.has(project)) return;
     missing.add(project);
@@ -159,7 +159,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       return new Map(Array.from(entriesOf(project), ([id, { change }]) => [id, change]));
     },
 
-    /** Others have done something later to the item. */
+    /** Drops a change: others have done something later to the item. */
     drop(project: string, id: string): void {
       projects.get(project)?.delete(id);
     },

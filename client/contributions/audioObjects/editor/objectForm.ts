@@ -103,7 +103,7 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
     tabs.show("Synth", kind === "synth");
   }
 
-  /** The text alone says what sounds. */
+  /** Switches the controls off, since the text alone says what sounds. */
   function disable(isOff: boolean): void {
     for (const control of body.querySelectorAll<HTMLInputElement | HTMLButtonElement>("input, button")) {
       if (!control.closest("[data-free]") && control !== players.control) control.disabled = isOff;
@@ -117,7 +117,7 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
     else text.follow();
   }
 
-  /** Also a text that alone counts is played by those who are chosen. */
+  /** Writes into the text who plays it: that holds also while the text alone counts. */
   function tellPlayers(): void {
     text.area.value = withPlayers(text.area.value, players.read());
   }
