@@ -1,7 +1,7 @@
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 
-/** A folder opened in an earlier visit can be read again only after a click. */
+/** Offers a folder of an earlier visit, which browsers open again only after a click. */
 export function initLocalFolderButton(): void {
   const button = document.getElementById("local-resume-btn");
   localFolderEvents.unsupported.on(() =>

@@ -109,7 +109,7 @@ function setSplashVisibility(show: boolean): void {
   if (show) void fillSuggestions();
 }
 
-/** Whoever waits here plays nothing, although their last piece may lie open behind this screen. */
+/** Tells the room who waits here: they play nothing, although their last piece may lie open behind this screen. */
 function tellRoom(): void {
   send("start_screen", { isShown: isStartScreenShown() });
 }

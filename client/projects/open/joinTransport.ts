@@ -32,7 +32,7 @@ export function takePlace(name: string, isSwitch: boolean): void {
   }
 }
 
-/** By a link, a project often opens before there is a line to the room. */
+/** What the room has yet to hear: by a link, a project often opens before there is a line to it. */
 const unheard = keepUnheard<() => boolean>();
 
 function tell(say: () => boolean): void {

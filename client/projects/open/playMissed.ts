@@ -29,7 +29,7 @@ interface LeftOff {
   readonly at: number;
 }
 
-/** The whole page may be loaded anew, too. */
+/** Notes where this page leaves off, also for its successor: the whole page may be loaded anew. */
 function leaveOff(): void {
   const { isPlaying, playheadX } = transport;
   const left: LeftOff = {

@@ -6,10 +6,10 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reopenWhenFree } from "../saved/reopenScore.ts";
 
-/** The page on which it was changed has opened the score anew by then. */
+/** After so many ms, the page on which it was changed has opened the score anew. */
 const AFTER_MS = 500;
 
-/** That of the score on the screen; null without one. */
+/** The direction of the score on the screen; null without one. */
 let taken: ScrollDirection | null = null;
 
 /** The direction that a project wishes its score to have. It shapes the whole score, so it holds from the load on. */

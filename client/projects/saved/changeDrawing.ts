@@ -139,7 +139,7 @@ function isCalledMark({ id, formerId, attributes }: AlteredElement): boolean {
   return names.some((name) => name?.startsWith("rehearsal"));
 }
 
-/** Beside its cues, and what drawing programs note for themselves or declare. */
+/** Whether more has changed than its cues, and what drawing programs note for themselves or declare. */
 function isRedrawn({ attributes }: AlteredElement): boolean {
   return attributes.some(({ name }) => !/^(?:inkscape|sodipodi|xmlns):/.test(name));
 }

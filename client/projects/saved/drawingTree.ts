@@ -51,7 +51,7 @@ export function isSameKind(one: TreeElement, other: TreeElement): boolean {
   return one.name === other.name && openedFor(one) === openedFor(other) && wordsOf(one) === wordsOf(other);
 }
 
-/** Links are resolved, shapes made draggable, and blocks put in their places. */
+/** What the page does to an element as its drawing opens: links are resolved, shapes made draggable, blocks put in place. */
 function openedFor({ attributes }: Pick<TreeElement, "attributes">): string {
   const { "data-velmora": cue = "" } = attributes;
   const parts = Object.entries(attributes).flatMap(([name, value]) =>

@@ -126,7 +126,7 @@ function measureLies(
   return new Map(Array.from(shapes, (shape) => [shape, measureLie(shape)]));
 }
 
-/** Whether any of these cues does. */
+/** Whether any of these cues reads its drawing. */
 function readDrawing(text: string): boolean {
   return cuesIn(text).some((cue) => {
     try {

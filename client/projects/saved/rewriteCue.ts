@@ -40,7 +40,7 @@ export async function rewriteCues(texts: ReadonlyMap<Element, string>): Promise<
   if (isSpeedTold) setupScore(scoreDrawing()!);
 }
 
-/** They go where their author wrote them, and from there to the members once more. */
+/** Puts templates where their author wrote them, and hands them to the members once more. */
 async function rewriteTemplates(texts: ReadonlyMap<Element, string>): Promise<void> {
   const bare = [...texts].filter(([element, text]) => !layTemplate(element, text));
   await reexpandPropagateGroups([...texts.keys()]);

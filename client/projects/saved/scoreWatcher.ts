@@ -76,12 +76,12 @@ function startServerWatcher(score: string | null, version: string | null): void 
   setTimeout(look, untilNextLook());
 }
 
-/** All screens look at once: else a shape whose cue was changed runs ahead on some, and jumps as they meet again. */
+/** Ms until all screens look at once: else a shape whose cue was changed runs ahead on some, and jumps later. */
 function untilNextLook(): number {
   return POLL_MS - ((serverClock.roughlyNow() ?? 0) % POLL_MS);
 }
 
-/** Until they are back in the room, performers play on by the drawing that they know: the room may have to ask them where. */
+/** Whether the line is down: until they are back in the room, performers play on by the drawing that they know. */
 const isCutOff = () => Boolean(wordsOfRoom()) && !isConnected();
 
 function stopServerWatcher(): void {
