@@ -16,7 +16,7 @@ const find = (selector: string) => [...document.querySelectorAll<SVGElement>(sel
 
 let areNotesShown = true;
 
-/** The first one says for all whether they show. */
+/** Shows or hides the composer's notes: the first one says for all whether they show. */
 export function toggleScoreNotes(): void {
   const [first] = find(NOTES);
   if (first) showScoreNotes(isHidden(first));
@@ -54,7 +54,7 @@ export function toggleWriting(): void {
     showNotice("Notes, ink and sounds are hidden on this screen, and it plays none of these sounds.");
 }
 
-/** A hidden mark keeps its place: one can still jump there. */
+/** Shows or hides rehearsal marks. A hidden one keeps its place: one can still jump there. */
 export function toggleRehearsalMarks(): void {
   const marks = find(ALL_MARKS);
   if (marks.length === 0) {

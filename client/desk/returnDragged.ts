@@ -4,7 +4,7 @@ import { project } from "../state/project.ts";
 import { askFirst } from "../ui/askFirst.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 
-/** What has been dragged stays there for good, until a performer asks for this. */
+/** Puts back what has been dragged: until a performer asks for this, it stays there. */
 export function returnDragged(): void {
   if (!isAnythingDragged()) {
     showNotice("Nothing in this score has been dragged.");

@@ -45,7 +45,7 @@ export interface Press {
   readonly by?: "key" | "button";
 }
 
-/** A locked device keeps authors' tools from sleeves. What goes with music has no use while none is in sight. */
+/** Whether the action has no use now: a locked device keeps authors' tools from sleeves, and most go with music in sight. */
 export function isOff({ locked, anywhere }: Action): boolean {
   if (locked === "off" && modes.transportControlsDisabled) return true;
   return !anywhere && (!isMusicOpen() || isStartScreenShown());

@@ -1,6 +1,6 @@
 import { tellSwitched } from "../../ui/switches.ts";
 
-/** The console itself comes with its first opening. */
+/** Whether the live console is open. It is loaded with its first opening. */
 let isOpen = false;
 
 export const isConsoleOpen = (): boolean => isOpen;

@@ -6,7 +6,7 @@ import { insertCueAtCursor } from "./editors.ts";
 import { inOneLine } from "./expressions.ts";
 import { suggestions } from "./target.ts";
 
-/** Of the drawing itself, and of the programs that write it. */
+/** Ids of the drawing itself, and of the programs that write it. */
 const NO_TARGET = /^(?:defs|metadata|namedview|base|layer|sodipodi|inkscape)\d*$/i;
 
 /** The cues that are worth running by hand. */

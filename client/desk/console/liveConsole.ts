@@ -26,7 +26,7 @@ import { executeAll, executeLine } from "./runLine.ts";
 import { makeSections } from "./sections.ts";
 import { resolveTarget, selectRemotely, suggestions, targetInfo, targetInput } from "./target.ts";
 
-/** A performer types cues in it and runs them on the score; it is made at its first opening. */
+/** Runs the line of the cursor. In this console, performers type cues and run them on the score. */
 const runLine = () => executeLine(getCurrentLineAt());
 const RUNS = { "run line": runLine, "run all": executeAll } as const;
 
@@ -92,7 +92,7 @@ function closed(): void {
   stopSignalMonitor();
 }
 
-/** Wherever the focus is, before any field hears of it. */
+/** Runs a line by its key wherever the focus is, before any field hears of it. */
 function runByKey(event: KeyboardEvent): void {
   const does = meaningOf(event);
   if (!does || does === "browse cues" || !panel.isOpen()) return;

@@ -27,7 +27,7 @@ let catchingUp: ReturnType<typeof setTimeout> | undefined;
 /** One tab for the own text, and one for each other performer. */
 export const tabBar = element("div", { class: "livecode-tabs", role: "tablist" });
 
-/** Another window of this performer writes under the same name. */
+/** Keeps another performer's text. Another window of this one has the same name, and is passed over. */
 function keep(
   name: string,
   { content, clientColor }: { content: string; clientColor?: string | null | undefined },

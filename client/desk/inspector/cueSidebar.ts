@@ -121,7 +121,7 @@ export function takeKeys(): void {
   if (!matchMedia("(pointer: coarse)").matches) area.focus({ preventScroll: true });
 }
 
-/** About to open, it goes where it does not cover what was pressed. */
+/** Puts a sidebar that is about to open where it does not cover what was pressed. */
 export function turnSidebarFrom(place: PointerPlace): void {
   if (!sidebar.isOpen()) turnFrom(sidebar.panel, place);
 }
@@ -138,7 +138,7 @@ function choose(next: Chosen): void {
   refresh();
 }
 
-/** Whoever turns to something else, and has nothing left to save, goes on with what all others have. */
+/** Ends a trial of whoever turns to something else with nothing left to save: the cue is again what all others have. */
 function endTrial(): void {
   const { element: tried, written } = chosen ?? {};
   if (!tried?.isConnected || !isTried(tried) || !written || hasDraft()) return;

@@ -13,7 +13,7 @@ export function holdHistory(): void {
   isHeld = true;
 }
 
-/** After a reload, the page lies there already. */
+/** After a reload, the page lies on an entry of its own already. */
 export function goOnHoldingHistory(): void {
   isHeld = true;
 }

@@ -74,7 +74,7 @@ async function unlockScreen(): Promise<void> {
   if (!isAudioAwake()) await forceUnlockAudioContext();
 }
 
-/** The screen stays locked. */
+/** Lets sound be heard, and leaves the screen locked. */
 async function unlockAudioOnly(): Promise<void> {
   if (!(await forceUnlockAudioContext())) return;
   showAudio(true);

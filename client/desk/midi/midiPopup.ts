@@ -13,7 +13,7 @@ import { bind, readMidiMap } from "./midiMap.ts";
 
 const ID = "midi-popup";
 
-/** A fader says more than a screen can show, in ms. */
+/** How often a device's last word is shown, in ms: a fader says more than a screen can show. */
 const LAST_MS = 100;
 
 /** What a device of this machine said last. */

@@ -4,7 +4,7 @@ import { keepFollowingRules } from "../../score/drawing/ownRules.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
 const NOT_LAYERS = /^(?:defs|style|metadata|title)$|namedview/i;
-/** They would play a second time. */
+/** Elements that would play a second time. */
 const PLAYING = "audio, video, iframe, script";
 /** What cues and performers do to an element's place. */
 const MOVES = ["transform", "translate", "rotate", "scale"];

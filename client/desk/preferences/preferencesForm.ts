@@ -110,7 +110,7 @@ const isOfDevice = (row: DialogRow) => row.kind === "choice" && row.isOfDevice =
 
 const hint = (id: string, text = "") => element("p", { id, class: "vlm-dialog-hint" }, text);
 
-/** Below these stands what they make of the score. */
+/** The ids of the hints below some fields: what these make of the score. */
 const READOUTS: Readonly<Record<string, string>> = {
   duration_minutes: "pxPerSecInfo",
   target_pps: "neededWidthInfo",

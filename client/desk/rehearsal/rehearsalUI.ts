@@ -11,7 +11,6 @@ import { isPopupOpen, showPopup } from "../../ui/popups.ts";
 
 /** The places of the score to jump to: its rehearsal marks, and the markers that performers have dropped. */
 const POPUP = "rehearsal-popup";
-/** The last one in it. */
 const CLOSE = "rehearsal-close-button";
 
 export function toggleRehearsalPopup(): void {

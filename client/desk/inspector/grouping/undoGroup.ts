@@ -78,7 +78,7 @@ const undone = makeListeners("[inspector] That a group was undone was not heard:
 /** Called once it is gone from the drawing on this screen. */
 export const onUngrouped = undone.add;
 
-/** Whoever has changed the score since would lose that with the group. */
+/** Takes a group back, unless somebody has changed the score since: that would be lost with it. */
 async function ungroup({ project: name, group, file }: Grouping, latest: string | undefined): Promise<void> {
   try {
     if ((await newestVersion(name)) !== latest) {

@@ -20,7 +20,7 @@ export const LOST_EDITS = "velmora-lost-cues";
 const isOpenHere = () => localProjectFS.isActiveForProject(project.currentProject ?? "");
 const routeOf = () => `/api/lost-cues/${encodeURIComponent(project.currentProject ?? "")}`;
 
-/** After a save in a folder on this machine. */
+/** Notes an edit after a save in a folder on this machine. */
 export function noteHere(file: string, note: EditNote): void {
   write(file, withNote(read(file), note));
 }

@@ -5,7 +5,7 @@ import { findByKey } from "../choosing/writtenElements.ts";
 import { shownDrawing } from "../shownDrawing.ts";
 import { draftedIn } from "./drafts.ts";
 
-/** Whoever lays down the editor with cues unsaved would wait for them in vain. */
+/** Reminds whoever lays down the editor of cues that are not saved. */
 export function tellDrafts(): void {
   const drawing = shownDrawing();
   const file = sourceOf(drawing)?.file;

@@ -109,7 +109,7 @@ function cueOptions(): HTMLElement[] {
   ];
 }
 
-/** Their uid is the name of what they show, hide or end. */
+/** Cues whose uid is the name of what they show, hide or end. */
 const ACT_ON_OTHERS: ReadonlySet<string> = new Set(["stop", "ui"]);
 
 /** The help's first example, to be changed. */
@@ -122,7 +122,7 @@ function newCue(name: string, hostId: string): string {
   return isNamed && hostId ? withParameter(cue, "uid", quoteCueValue(hostId)) : cue;
 }
 
-/** Its example counts in units of the help's own drawing, of which one in millimetres has few. */
+/** Brings the help's example to a usual size: it counts in units of another drawing, of which one in millimetres has few. */
 function atUsualSize(notation: string): string {
   const height = usualStaffHeight(shownDrawing()).toPrecision(2);
   return ["height", "spacing"].reduce(
@@ -150,7 +150,7 @@ function picker(
   });
 }
 
-/** Names of elements are long and easily misspelt; a press on the score is neither. */
+/** Asks for an element by a press on the score: its name is long and easily misspelt. */
 async function askForShape({ key, isLine }: ElementParameter, host: Element | null): Promise<string> {
   const hint = isLine ? "Press the line to go along" : `Press what “${key}” means`;
   const id = await pickElement(hint, { isLine, except: host });
@@ -158,7 +158,7 @@ async function askForShape({ key, isLine }: ElementParameter, host: Element | nu
   return quoteCueValue(id);
 }
 
-/** What was moved or scaled in a drawing program counts in units of its own, and nobody can read those off a ruler. */
+/** Asks for a place by a press: what was moved or scaled in a drawing program counts in units of its own. */
 async function askForPoint(host: Element | null): Promise<string> {
   const { clientX: x, clientY: y } = await new Promise<PointerPlace>((resolve) =>
     awaitPress("Press where it is to go", resolve),

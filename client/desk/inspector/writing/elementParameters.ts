@@ -15,7 +15,7 @@ export interface ElementParameter {
   readonly hasPoints?: boolean;
 }
 
-/** In a list, `scatter` and points are none. */
+/** A name among the values of a list: `scatter` and points are none. */
 const NAME = /^(?!scatter\b)[\p{L}_"'][^([]*$/iu;
 
 /** Of the cue in which the caret stands, else of the last one. */

@@ -44,7 +44,7 @@ export async function tryCue(tried: Element, text: string): Promise<boolean> {
   return isWaiting;
 }
 
-/** Others lead the room elsewhere, or speak to what is outside. */
+/** Whether a cue can be tried on this screen alone: others lead the room elsewhere, or speak to what is outside. */
 function isSeenOrHeardHere({ type }: CueAst): boolean {
   const { animates, unwinds, media } = CUE_KINDS[type];
   return (animates || unwinds || media || type === "cueText") === true;
