@@ -5,7 +5,7 @@ import { closeBrowser, drawing, openStage, type Stage, writeProject } from "../t
 import { wavFile } from "../tools/wavFile.mjs";
 import type { Measures } from "./measure.ts";
 
-/** By then, all is there that is made once, such as the elements in which films take turns. */
+/** Rounds after which all is there that is made once, such as the elements in which films take turns. */
 const SETTLED = 8;
 const ROUNDS = 12;
 const MOST_LEFT = 1;

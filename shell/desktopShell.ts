@@ -26,7 +26,7 @@ const keepRunning: Question = {
   defaultButton: KEEP,
   cancelButton: CANCEL,
 };
-/** Where no tray says so. */
+/** Says how to stop the server, where no tray does. */
 const STOP_LATER =
   "\nTo stop the server later, reopen this console, close it again and choose “Stop server and quit”.";
 

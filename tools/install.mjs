@@ -13,7 +13,7 @@ const root = fileURLToPath(new URL("..", import.meta.url));
 const modules = join(root, "node_modules");
 const STAMP = ".velmora-installed";
 const stamp = join(modules, STAMP);
-/** Npm's own, of what it has installed. */
+/** npm's own list of what it has installed. */
 const list = join(modules, ".package-lock.json");
 
 /** Some packages are programs for one system: a folder that was copied from another brings the wrong ones. */

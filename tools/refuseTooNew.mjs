@@ -1,7 +1,7 @@
 // Names what the oldest browsers of the page lack: Chrome 109, Firefox 121, Safari 16.4. The bundler sees to syntax alone.
 import { readFileSync } from "node:fs";
 
-/** As it stands in the finished program, and since when all of them have it. */
+/** What is too new, as it stands in the finished program, and the browsers since which it is there. */
 const TOO_NEW = {
   "URL.canParse(": "Chrome 120, Safari 17",
   "URL.parse(": "Chrome 126, Firefox 126, Safari 18",

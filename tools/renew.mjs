@@ -6,9 +6,9 @@ import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
-/** Several may do so at once, and what an earlier one has left may be there for good. */
+/** Names what this process makes: several may do so at once, and what an earlier one has left may be there for good. */
 const own = () => `${process.pid}-${Date.now().toString(36)}`;
-/** Where it grows, on the same disk. */
+/** Where the next build grows, on the same disk. */
 export const NEXT = `dist-next-${own()}`;
 export const next = join(root, NEXT);
 

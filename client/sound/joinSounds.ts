@@ -118,7 +118,7 @@ onRegionEnd((entry) => {
   if (!outlastsShape(entry.ast)) visits.delete(entry);
 });
 onRelocate(() => visits.clear());
-/** Else the page has not sounded before, and what it plays begins just now. */
+/** Whether this page had sound, and lost it. Else what it plays begins just now. */
 let wasTaken = false;
 
 onSoundTaken(() => {

@@ -119,7 +119,7 @@ function hasAnotherName({ change, on, former }: SavedEdit, { find }: Searched): 
   return named ? !former.includes(named.attributes["id"] ?? "") : false;
 }
 
-/** Cues speak of shapes by the ids that these got here. A drawing program may have given them others. */
+/** Brings the names in cues up to date: a drawing program may have given shapes other ids. */
 function findNames(edits: readonly SavedEdit[], { drawing, find }: Searched): (cue: string) => string {
   const names = edits.flatMap((one): (readonly [string, string])[] => {
     const name = shownBy(one);
@@ -130,7 +130,7 @@ function findNames(edits: readonly SavedEdit[], { drawing, find }: Searched): (c
   return (cue) => applyChanges(cue, renameIds(shapesNamed(cue), new Map(names)));
 }
 
-/** Whoever has saved the drawing knew of this edit, and so of all before it: what is missing of those has gone on purpose. */
+/** Whether the drawing was saved by somebody who knew of this edit: what is missing of those before has gone on purpose. */
 function isSurelyThere(one: SavedEdit, searched: Searched): boolean {
   const { change, former } = one;
   const written = change.edit === "set-svg-attr" ? change.value : shownBy(one);

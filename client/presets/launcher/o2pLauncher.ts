@@ -6,7 +6,7 @@ import { BAR_WIDTH, layLauncher } from "./layLauncher.ts";
 
 const SIZE = { slots: 6, banks: 3, width: BAR_WIDTH };
 
-/** Under a group of faders, whose presets it keeps. It stays where the group is, and goes with its drawing. */
+/** Lays a launcher under a group of faders, whose presets it keeps. It stays with the group, and goes with its drawing. */
 export function createO2PLauncher(groupId: string, scope: Scope): void {
   const faders = () => Object.values(faderGroups[groupId]?.faders ?? {});
   const [first] = faders();
