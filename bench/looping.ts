@@ -109,10 +109,7 @@ async function weighAtRest(page: Page): Promise<Weight> {
   return weight;
 }
 
-/**
- * Counted, since the bytes of a page grow for a while with the code that its browser prepares. Whatever stays in memory
- * keeps functions with it.
- */
+/** Counted, since the bytes of a page grow for a while with its code. Whatever stays in memory keeps functions with it. */
 async function weigh(page: Page): Promise<Weight> {
   const inspector = await page.context().newCDPSession(page);
   const chunks: string[] = [];

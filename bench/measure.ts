@@ -7,10 +7,7 @@ export interface Measure {
   readonly holds: boolean;
 }
 
-/**
- * A bench file exports `measures`. Each limit is set against a yardstick timed in the same run, since
- * machines differ.
- */
+/** A bench file exports `measures`. Each limit is set against a yardstick timed in the same run, since machines differ. */
 export type Measures = () => Promise<Measure[]>;
 
 /** The value below which the given share (0 to 1) of the samples lies. */

@@ -232,10 +232,7 @@ const positions = v.optional(v.record(name, v.record(name, v.unknown())));
 /** How long the way there takes, in seconds, and its curve. */
 const gliding = { dur: v.nullish(number), ease: v.optional(v.unknown()) };
 
-/**
- * Moves pads and faders to a preset, or has all pages play a sequence of them, or stop it. Of its steps, only the server
- * hears.
- */
+/** Moves pads and faders to a preset, or has all pages play or stop a sequence. Of its steps, only the server hears. */
 export const presetRecall = {
   action: v.picklist(["recall", "play", "step", "stop"]),
   name: text,

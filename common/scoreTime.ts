@@ -1,7 +1,4 @@
-/**
- * Where a moment of the score lies on the drawing, and back: the room and every page use these two functions,
- * so that they agree.
- */
+/** Where a moment of the score lies on the drawing, and back: the room and every page use these two, so that they agree. */
 export interface ScoreSpan {
   /** Length along the scroll axis, in world units. */
   readonly scoreWidth: number;

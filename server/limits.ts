@@ -31,10 +31,7 @@ export const HELD = 128 * MEGABYTE;
 /** What may wait for one page before it gets more. One that reads none of what it asks for would fill the memory. */
 export const WAITING = 16 * MEGABYTE;
 
-/**
- * What is read and written at once, while the room's clock waits: a note, a stroke, the presets of a project. Three minutes
- * of ink have as much.
- */
+/** What is read and written at once while the room's clock waits, such as a project's presets or three minutes of ink. */
 export const IN_ONE_GO = {
   bytes: 2 * MEGABYTE,
   /** Lists and objects in it. Each takes as long to read as a hundred letters. */
@@ -57,9 +54,7 @@ export const SAID = {
   perSecond: 512 * KILOBYTE,
   /** What a guest may send at once after a silence, as when a line comes back. */
   atOnce: 4 * MEGABYTE,
-  /**
-   * What outside software may send at once, as when it says where all its knobs stand: pages need a moment for each of them.
-   */
+  /** What outside software may send at once, as when it says where its knobs stand: pages need a moment for each. */
   atOnceFromOutside: 2 * MEGABYTE,
   /** What a message costs beside its text: it is sent to everybody by itself. */
   eachMessage: 300,

@@ -6,10 +6,7 @@ interface Inside {
   _write?: unknown;
 }
 
-/**
- * From now on the log holds nobody up: a terminal that was closed, or paused with Ctrl-S, misses what it does
- * not take.
- */
+/** From now on the log holds nobody up: a terminal that was closed, or paused with Ctrl-S, misses what it does not take. */
 export function neverWaitForTerminal(): void {
   for (const terminal of [process.stdout, process.stderr]) {
     // Without a listener a failed write ends up in the log, which fails again.

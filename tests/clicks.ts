@@ -27,10 +27,7 @@ export async function enterMetronome(stage: Stage): Promise<Page> {
   return page;
 }
 
-/**
- * How far the last clicks of one page are from the nearest of the other, in ms. Both count by the clock of the machine
- * that they share.
- */
+/** How far the last clicks of one page are from the nearest of the other, in ms by the clock of their machine. */
 export async function clicksApart(one: Page, other: Page, count: number): Promise<number[]> {
   const [clicks, others] = await Promise.all([one, other].map(clicksOf));
   // The newest may be still to come on the other page.

@@ -40,10 +40,7 @@ async function putInPlace(grown, folder) {
   }
 }
 
-/**
- * Windows refuses while a virus scanner looks into the folder. One that came with a container's image, or is a disk of
- * its own, has to be copied.
- */
+/** Windows refuses while a virus scanner is at it. What came with a container's image, or is a disk, has to be copied. */
 async function move(from, to, tries = process.platform === "win32" ? 40 : 0) {
   try {
     renameSync(from, to);
@@ -58,10 +55,7 @@ async function move(from, to, tries = process.platform === "win32" ? 40 : 0) {
   }
 }
 
-/**
- * Removes what starts have left that are over. Some of it may stay: what an administrator has made, or what a program
- * holds on Windows.
- */
+/** Removes what ended starts have left. What an administrator has made, or a program holds on Windows, may stay. */
 function clearUp() {
   for (const name of readdirSync(root)) {
     const [folder, maker] = /^dist-(?:next|last)(?:-(\d+)(?:-\w+)?)?$/.exec(name) ?? [];

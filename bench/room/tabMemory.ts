@@ -28,10 +28,7 @@ async function processOf(page: Page): Promise<number> {
   return Math.max(...processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id));
 }
 
-/**
- * What a process has for itself, as the browser's task manager shows it: decoded sounds lie on no heap of the page's
- * scripts.
- */
+/** What a process has for itself, as a browser's task manager shows it: decoded sounds lie on no heap of scripts. */
 function megabytesOf(process: number): number {
   const [, kilobytes] = /RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${process}/status`, "utf8")) ?? [];
   return Math.round(Number(kilobytes) / 1024);

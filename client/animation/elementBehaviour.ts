@@ -50,8 +50,6 @@ export interface Manners {
   readonly startsArmed?: string;
   /** A performer's hit is followed by its `tdelay:` as well. */
   readonly delaysHits?: true;
-  /**
-   * Nothing but its `trig:` starts it. Others also start by their cue, and on pages, where no playhead comes, by themselves.
-   */
+  /** Nothing but its `trig:` starts it. Others also start by their cue, and on pages, without a playhead, by themselves. */
   readonly startsAsWritten?: true;
 }

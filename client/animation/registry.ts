@@ -120,7 +120,6 @@ export function animationOn(el: Element, uid: string): AnimEntry | undefined {
   return known.get(el)?.get(uid);
 }
 
-/** The animations of an element, whatever their kinds. */
 export function animationsOn(el: Element): readonly AnimEntry[] {
   return [...(known.get(el)?.values() ?? [])];
 }

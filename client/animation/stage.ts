@@ -19,10 +19,7 @@ export interface Stage {
   readonly resumeAt: RunPlace | null;
   /** Lets the run's speed follow what its `dur:` follows; with plain seconds it is 1. */
   followSpeed(dur: CueValue | undefined, options: Omit<SpeedOptions, "kind">): void;
-  /**
-   * Says in each frame where the run stands: 0..1, undefined where there is nowhere to go, and by the channels of the signal
-   * bus.
-   */
+  /** Says in each frame where the run stands: 0..1, undefined for nowhere to go, and by the channels of the signal bus. */
   report(t: number | undefined, channels: Readonly<Record<string, number>>): void;
   /** Sends a value while OSC is on; an immediate one always arrives. Made only then, since it may be asked each frame. */
   send(make: () => SentValue, options?: { readonly immediate?: boolean }): void;

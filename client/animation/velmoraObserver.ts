@@ -12,10 +12,7 @@ import { leadership } from "./leadership.ts";
 import { type AnimationUsers, isLeftAlone, type ObservedAnimation } from "./offscreenRules.ts";
 import { animationsOn, velmoraAnimRegistry } from "./registry.ts";
 
-/**
- * Pauses the animations that nobody sees and lets them go on when they come back into view. It never starts
- * one: that is up to the cues.
- */
+/** Pauses animations that nobody sees, until they come back into view. It never starts one: that is up to the cues. */
 type UidTest = (uid: string) => boolean;
 
 const needs: UidTest[] = [];

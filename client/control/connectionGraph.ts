@@ -11,10 +11,7 @@ import { parsePath } from "./paramBus.ts";
 import { beginRefScan, dropRefsFor, noteRef, noteSignalRef } from "./refs.ts";
 import { isSignalTrig } from "./signalTriggers.ts";
 
-/**
- * What drives what, read from the score alone: the scan of a drawing begins here, hands over each cue, and ends
- * with `reportUnresolvedRefs`.
- */
+/** What drives what, by the score alone: its scan begins here, hands over each cue, and ends with `reportUnresolvedRefs`. */
 export function beginGraphScan(root: Element): void {
   beginRefScan(root);
   beginEdgeScan(root);

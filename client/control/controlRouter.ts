@@ -8,9 +8,7 @@ import { oscIn } from "./devices.ts";
 import { oscPath, type SignalMeta, set } from "./paramBus.ts";
 import * as velmoraTargets from "./velmoraTargets.ts";
 
-/**
- * Where control values from outside software arrive. Nothing is sent back: what came in is never echoed.
- */
+/** Where control values from outside software arrive. Nothing is sent back: what came in is never echoed. */
 const incoming = {
   /** How long values wait for the bus, so that pictures land with the sound of a slower audio engine. */
   audioLatencyMs: 0,

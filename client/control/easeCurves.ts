@@ -36,10 +36,7 @@ export const EASES: readonly string[] = [
   ),
 ];
 
-/**
- * The curve of a name such as "inOutSine" or "steps", made by its numbers where it takes some; undefined for a name
- * that is none.
- */
+/** The curve of a name such as "inOutSine" or "steps", made by its numbers where it takes some; undefined for any other. */
 export function easeCurve(name: string, numbers: readonly number[]): Easing | undefined {
   if (name === "linear" || name === "none") return (t) => t;
   if (name === "steps") return inSteps(...numbers);

@@ -41,10 +41,7 @@ const streams = new Map<string, Stream>();
 export const oscMonitor = new Map<string, MonitorEntry>();
 let muted = false;
 
-/**
- * Sends a message, or the values of a record to an address. With `immediate` a message of a streaming kind
- * counts as an event.
- */
+/** Sends a message, or the values of a record to an address. With `immediate`, one of a streaming kind is an event. */
 export function sendOSC(message: OscMessage, options?: { readonly immediate?: boolean }): void;
 export function sendOSC(address: string, fields: Readonly<Record<string, unknown>>): void;
 export function sendOSC(

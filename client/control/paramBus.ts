@@ -13,10 +13,7 @@ import { onProject } from "../state/projectLife.ts";
 const values = new Map<string, unknown>();
 onProject("another", () => values.clear());
 
-/**
- * Who wrote a value, and with `isRestored` that it was only put back. It holds for the length of the call:
- * publishers use their records again.
- */
+/** Who wrote a value, and with `isRestored` that it was only put back. Holds for the call: records are used again. */
 export type SignalMeta = Readonly<Record<string, unknown>>;
 
 export type SignalCallback = (value: unknown, path: string, meta: SignalMeta) => void;
@@ -67,10 +64,7 @@ export function get(path: string, fallback?: unknown): unknown {
 /** The number that a path says; undefined when it says none. */
 export const readNumber = (path: string): number | undefined => numberIn(values.get(path));
 
-/**
- * Calls back at each later write to a path, or to every path that begins with the text before a final "*".
- * The answer ends the subscription.
- */
+/** Hears each later write to a path, or to all that begin with the text before a final "*". The answer ends that. */
 export function subscribe(pattern: string, callback: SignalCallback, onSilence?: () => void): () => void {
   const follower: Follower = { callback, onSilence, ended: false };
   const isPrefix = pattern.endsWith("*");
@@ -89,9 +83,7 @@ export function subscribe(pattern: string, callback: SignalCallback, onSilence?:
   };
 }
 
-/**
- * Subscribes to one path and passes over every value that is no number. `onSilence` is called once the path is forgotten.
- */
+/** Subscribes to one path and passes over all values but numbers. `onSilence` is called once the path is forgotten. */
 export function followNumber(
   path: string,
   callback: (value: number, meta: SignalMeta) => void,

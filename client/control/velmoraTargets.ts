@@ -36,10 +36,7 @@ interface Rotation {
   tunedAt?: number;
 }
 
-/**
- * A rotation takes "rotspeed", in degrees per second: a continuous one stands still at 0 and turns backwards
- * below.
- */
+/** A rotation takes "rotspeed", in degrees per second: a continuous one stands still at 0 and turns backwards below. */
 export function createRotateTarget(rotation: Rotation): ControlTarget {
   return {
     setParam(param, value) {

@@ -10,10 +10,7 @@ import { serverClock } from "./serverClock.ts";
 let unanswered: number | undefined;
 let skippedAt: number | undefined;
 
-/**
- * To be called when this page plays on without firing the cues on its way, as after a sleep. The room then lets another
- * page be heard with them.
- */
+/** To be called when this page plays on without firing the cues on its way: the room then lets another one be heard. */
 export function noteSkip(): void {
   skippedAt = serverClock.roughlyNow();
 }

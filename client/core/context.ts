@@ -1,7 +1,4 @@
-/**
- * A value that holds while a function runs and for everything that it calls, so that nobody has to pass it on. It does
- * not outlast an `await`.
- */
+/** A value that holds while a function runs, for all that it calls, so that nobody passes it on. It ends at an `await`. */
 export function makeContext<Value>(usual: Value) {
   let current = usual;
   return {

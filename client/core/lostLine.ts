@@ -3,10 +3,7 @@ import { wordsOfRoom } from "./room.ts";
 
 /** How often is looked whether the room has spoken. It speaks as often. */
 const LOOK_MS = 250;
-/**
- * After so many looks in a row without a word, the line counts as lost. Looks are counted, and not time: a page that stalls
- * hears nothing either.
- */
+/** After so many looks without a word, the line is lost. Time does not count: a page that stalls hears nothing either. */
 const PATIENCE = 6;
 
 const changes = makeListeners<[isLost: boolean]>("[WS] A lost line was not shown:");

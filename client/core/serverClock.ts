@@ -17,10 +17,7 @@ function startServerClock(): void {
   settleServerClock();
 }
 
-/**
- * Pings in a burst that settles the estimate, then now and then. A page that is busy reads the answers late, so
- * it asks again once it is at rest.
- */
+/** Pings in a burst that settles the estimate, then now and then. A busy page reads answers late, and asks again at rest. */
 export function settleServerClock(): void {
   clearTimeout(nextPing);
   pingsSent = 0;

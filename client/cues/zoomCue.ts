@@ -25,10 +25,7 @@ const FOR_NOW: ZoomOptions = { persist: false, quiet: true };
 
 type ZoomCue = CueOf<"cueZoom">;
 
-/**
- * `zoom(target:coda, factor:2)` shows the score larger, and what it names in the middle of the window. `metAt` is where
- * the playhead has met it.
- */
+/** `zoom(target:coda, factor:2)` shows the score larger, its target in the middle. `metAt` is where the playhead met it. */
 function handleZoomCue(cue: ZoomCue, carrier: Element | null, metAt = transport.playheadX): void {
   const name = cueParameter(cue, "target");
   const element = name === undefined ? carrier : findTarget(carrier, String(name));

@@ -87,10 +87,7 @@ export interface Meeting {
 /** World units within which two edges count as one: drawing programs round. */
 export const SAME_PLACE = 0.01;
 
-/**
- * Sorts in the order of the score. Of two regions that touch, the first ends before the second begins: both may play the
- * same sound.
- */
+/** Sorts by place. Of two regions that touch, the first ends before the second begins: both may play the same sound. */
 export function byPlace(one: Meeting, other: Meeting): number {
   const apart = other.ago - one.ago;
   if (Math.abs(apart) > SAME_PLACE) return apart;

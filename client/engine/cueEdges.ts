@@ -23,8 +23,7 @@ export function edgesOfSpan(place: WorldSpan, playheadX = transport.playheadX, c
   const end = distance(place.end, playheadX);
   const [leading, trailing] = geometry.scrollReversed ? [-end, -start] : [start, end];
   if (!isInside({ leading, trailing })) return { leading, trailing };
-  // No playhead can stand before the score, nor beyond it: at its first edge, what is drawn there is still to come, and
-  // at its last one over.
+  // No playhead can stand beyond the score's edges: at the first, what is drawn there is still to come, at the last over.
   const [atStart, atEnd] = [playheadX <= 0, playheadX >= referenceWidth()];
   const isFirst = geometry.scrollReversed ? atEnd : atStart;
   if (isFirst || (leading > -SAME_PLACE && isPlayedFrom(playheadX, cue))) return { leading: NEXT, trailing };

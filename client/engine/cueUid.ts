@@ -7,10 +7,7 @@ import { drawingOf, isOnScore } from "../score/worldCoords.ts";
 /** Uids of synths that have neither a name nor an id to take one from. */
 const ownUids = new WeakMap<Element, string>();
 
-/**
- * The name under which a cue runs and sounds: its `uid`, else what its kind takes instead. Empty for a cue that
- * nobody can name.
- */
+/** The name under which a cue runs and sounds: its `uid`, else what its kind takes instead. Empty where there is none. */
 export function cueUid(cue: CueAst, element: Element | null): string {
   return wordOf(cue, "uid") || defaultUid(cue, element);
 }

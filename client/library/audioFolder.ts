@@ -26,7 +26,6 @@ function audioAddress(project: string, path: string): string {
   return [project, ...path.split("/").filter(Boolean)].map(encodeURIComponent).join("/");
 }
 
-/** The path of something in a folder. */
 export function pathIn(folder: string, name: string): string {
   return folder ? `${folder}/${name}` : name;
 }

@@ -1,10 +1,7 @@
 import { makeListeners } from "../core/listeners.ts";
 import { expectedFiles } from "../sound/buffers/expectedSounds.ts";
 
-/**
- * Who plays sounds of the project beside the score's cues says which: paths below its folder of sounds, of files and of
- * folders.
- */
+/** Who plays sounds beside the score's cues says which: paths below the project's folder of sounds, of files and folders. */
 const users = new Set<() => readonly string[]>();
 
 export function registerSoundUser(paths: () => readonly string[]): void {

@@ -54,7 +54,6 @@ export type CueParams = Readonly<Record<string, CueValue>>;
 /** Those of one kind of cue: its record knows their names. */
 export type ParamsOf<Type extends CueType> = { readonly [Name in WrittenNameOf<Type>]?: CueValue };
 
-/** Sounds that play files. */
 export type FileSoundType = "cueAudio" | "cueAudioPool" | "cueAudioImpulse";
 
 export type ArgsOf<Type extends CueType> = readonly CueArg<CueValue, WrittenNameOf<Type>>[];

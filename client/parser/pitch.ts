@@ -49,10 +49,7 @@ export function formatPitchName({ step, alter, octave, cents }: Pitch): string {
   return `${LETTERS[step]}${accidental}${octave}${deviation > 0 ? "+" : ""}${deviation || ""}`;
 }
 
-/**
- * The note whose name lies nearest to the key, given by its sharps (or, below 0, its flats):
- * in C major 61 is C sharp and 63 is E flat.
- */
+/** The note with the name nearest to the key, given by its sharps (below 0: flats): in C major, 63 is E flat. */
 export function spellMidi(midi: number, fifths = 0): Pitch {
   const semitone = Math.ceil(midi - 0.5);
   const lowest = fifths - 3;

@@ -15,10 +15,7 @@ import { plainId } from "./speltNames.ts";
 
 const CUE_TEXTS: readonly string[] = ["data-velmora", "inkscape:label", ...NAMES_BESIDE_ID];
 
-/**
- * Gives elements other ids in their drawing's text. Clones, fills, animations and cues that name them follow, and no
- * other character changes.
- */
+/** Gives elements other ids in a drawing's text. All that names them there follows, and no other character changes. */
 export function renameElements(drawing: Drawing, renamed: ReadonlyMap<DrawnElement, string>): string {
   const newIds = new Map(renamed);
   const names = new Map<string, string>();

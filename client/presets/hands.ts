@@ -4,10 +4,7 @@ import { onMessage, send } from "../core/room.ts";
 import { onProject } from "../state/followedProject.ts";
 import { onRoomClockMoved, roomNow } from "../transport/room/roomNow.ts";
 
-/**
- * Whose hand has what. A handle belongs to the hand that holds it, on whichever device that is: presets pass it by, and
- * no other hand takes it.
- */
+/** A handle belongs to the hand that holds it, on whichever device: presets pass it by, and no other hand takes it. */
 
 /** A finger that rests says so often that it is still there, and one that falls silent for so long has gone. */
 const REPEAT_MS = 1000;

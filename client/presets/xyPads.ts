@@ -16,10 +16,7 @@ export interface XYPadEntry {
   readonly handles: readonly string[];
   /** From outside: a muted handle stays where it is. The room is not told, signals and outside software are. */
   setPosition(handleId: string, x: number, y: number, p?: number): void;
-  /**
-   * Moves handles many times a second while they glide. Otherwise like `setPosition`, but the room is told where they come
-   * to rest.
-   */
+  /** Moves handles many times a second while they glide. Like `setPosition`, but the room hears where they come to rest. */
   applyPositions(places: HandlePlaces): void;
   captureState(): HandlePlaces;
   getBounds(): { readonly x: number; readonly y: number; readonly width: number; readonly height: number };

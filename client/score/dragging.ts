@@ -115,10 +115,7 @@ export function followDraggedId(element: Element): void {
   if (entry.dx || entry.dy) sendPlace(entry);
 }
 
-/**
- * Has the room keep where elements stand by the ids that their file has given them now; it tells the beginnings of the old
- * ones.
- */
+/** Has the room keep where elements stand by the ids that their file has now; it tells the beginnings of the old ones. */
 export function keepPlacesFor(renames: readonly { readonly from: string; readonly to: string }[]): void {
   for (const { el, dx, dy } of registry.values()) {
     const written = el.getAttribute("data-velmora-diskid") ?? el.id;

@@ -18,10 +18,7 @@ import { findPart, findPartFile } from "./partNames.ts";
 import { buildScoreFileField, saveScoreFileFromForm } from "./scoreFileChoice.ts";
 import { clampZoom, getZoom, isZoomChosen, setZoom } from "./scoreZoom.ts";
 
-/**
- * The parts of a score are the top layers of its drawing. A performer may choose one on their device, and the
- * others then stand back.
- */
+/** A score's parts are the top layers of its drawing. A performer may choose one on their device: the others stand back. */
 interface PartChoice {
   readonly part: string | null;
   /** How strongly the other parts show, from 0 to 1. */

@@ -1,7 +1,4 @@
-/**
- * Zoom, pan and the playhead's offset all change where the score has to stand. Placing it is the transport's
- * work, which says here how.
- */
+/** Lets zoom, pan and the playhead's offset have the score placed anew, which is the transport's work. */
 export interface ScorePlacer {
   readonly place: () => void;
   /** The drawing is shown at another size: it is measured again. */

@@ -21,10 +21,7 @@ export interface ScoreShape {
 const FALLBACK_WIDTH = 40_960;
 const FALLBACK_HEIGHT = 30_000;
 
-/**
- * Chooses axis, direction and length of a score. A portrait drawing scrolls vertically; the project's wish goes
- * before the drawing's own.
- */
+/** Chooses a score's axis, direction and length: by the project's wish, else by its drawing. A portrait one scrolls down. */
 export function chooseScoreShape(size: DrawnSize, wish: ScrollDirection): ScoreShape {
   const width = lengthOf(size.width) || size.viewBox?.width || size.drawnWidth;
   const height = lengthOf(size.height) || size.viewBox?.height || 0;

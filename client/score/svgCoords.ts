@@ -47,8 +47,7 @@ export function screenSpaceDelta(drawing: SVGSVGElement | null): {
   if (!drawing || !matrix) return { dx: 0, dy: 0 };
   const box = drawing.getBoundingClientRect();
   const { x = 0, y = 0, width = 0, height = 0 } = drawing.viewBox.baseVal ?? {};
-  // A view box of other proportions leaves room beside it: all, half or none of that lies before it. The number
-  // goes through these along x first.
+  // Room beside a view box of other proportions: all, half or none of it lies before. The number goes along x first.
   const align = Math.max(0, drawing.preserveAspectRatio.baseVal.align - 2);
   const left = box.left + (width && (box.width - width * matrix.a) * ((align % 3) / 2));
   const top = box.top + (height && (box.height - height * matrix.d) * (Math.floor(align / 3) / 2));

@@ -15,10 +15,7 @@ const STOP_FADE = 0.3;
 
 const tapsOn = new WeakMap<Element, ReturnType<typeof answerTaps>>();
 
-/**
- * Lets a performer play an element's cue by hand. A display that covers the element is a further area, where clicks
- * count the same.
- */
+/** Lets a performer play an element's cue by hand, also by clicks on a display that covers it, given as `area`. */
 export function bindAudioCueGestures(element: Element, area = element): void {
   const scope = scopeOf(element);
   const taps = tapsOn.get(element) ?? answerTaps(() => instrumentOf(element));

@@ -43,15 +43,11 @@ let isRunning = false;
 /** Aborted once nobody waits for a device any more. */
 let patience = new AbortController();
 
-/** Whether another device listens for this one. */
 export const isOtherDeviceListening = (now = performance.now()): boolean => now - others.at < FRESH_MS;
 
 export const isAudioAnalysisRunning = (): boolean => isRunning;
 
-/**
- * Resolves once the microphone is heard; fails with the reason why it is not. Without one, the next that is plugged in
- * is heard.
- */
+/** Resolves once the microphone is heard; fails with the reason why not. Without one, the next one plugged in is heard. */
 export async function startAudioAnalysis(): Promise<void> {
   patience.abort();
   listening ??= listen();

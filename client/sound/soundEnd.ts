@@ -22,10 +22,7 @@ export const onSoundCut = cuts.add;
 /** What the sound cues of each element say now, with the uids under which they sound. */
 const written = new WeakMap<Element, Set<string>>();
 
-/**
- * Ends what a cue sounds when the cue goes. One that is read anew as it was plays on: a composer has changed another one
- * beside it.
- */
+/** Ends what a cue sounds when the cue goes. One that is read anew unchanged plays on: a composer has changed another. */
 export function endSoundWithCue(cue: CueAst, element: Element, fade: CueValue): void {
   const uid = cueUid(cue, element);
   const text = `${uid} ${JSON.stringify(cue)}`;

@@ -17,7 +17,6 @@ export interface CueEntry {
   triggered: boolean;
 }
 
-/** An entry whose cue is of a certain kind. */
 export type EntryOf<Type extends CueType> = CueEntry & { readonly ast: CueOf<Type> };
 
 export interface CueState {

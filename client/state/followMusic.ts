@@ -20,9 +20,7 @@ export function followMusic(
   goAlong: (shift: MusicShift) => void,
 ): FollowedMusic {
   let music: MusicShift | undefined;
-  /**
-   * Where the music is in each save of which this screen has heard; 0 stands for a server that has yet to look at the score.
-   */
+  /** Where the music is in each save that this screen knows; 0 stands for a server that has yet to look at the score. */
   const known = new Map<number, MusicShift>();
 
   /** Where the music is in a save, or in the last one before it. */

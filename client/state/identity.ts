@@ -4,7 +4,6 @@ import { onMessage, send } from "../core/room.ts";
 import { storage } from "../core/storage.ts";
 import { makePageEvent } from "../core/windowEvents.ts";
 
-/** A client as the room lists it. */
 export type RoomClient = Message<"client_list">["clients"][number];
 
 export interface IdentityState {

@@ -73,8 +73,7 @@ async function advanceAfterStandstill(time: FrameTime): Promise<void> {
   catchUp();
   const slept = scoreMsIn(time.dt);
   const lastHeard = roomTimeOf(time.now - time.dt * 1000);
-  // Where nobody was awake, the score goes on from here and takes the room along. Else what lies on the way has sounded
-  // elsewhere long ago.
+  // Where nobody was awake, the score goes on here and takes the room along. Else what it missed has sounded elsewhere.
   if (ofItself(() => announceJump({ source: "restore", lastHeard }))) waited = slept;
   else guessPlace(slept);
 }

@@ -52,10 +52,7 @@ export function watchDrag(area: GlobalEventHandlers & Element, scope: Scope, beg
   );
 }
 
-/**
- * Follows one press wherever it goes, for an area that does not take every press. The scope is the press's own: it
- * ends with it.
- */
+/** Follows one press wherever it goes, for an area that does not take every press. The scope ends with the press. */
 export function followDrag(press: PointerEvent, scope: Scope, begin: BeginDrag): void {
   let gesture: DragGesture | null = null;
   followPointer(press, scope, {

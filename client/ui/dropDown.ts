@@ -13,7 +13,6 @@ export interface DropDown {
   close(): void;
 }
 
-/** The list that is open. */
 let openList: { readonly list: HTMLElement; close(): void } | null = null;
 
 /** Whether a list is open. One that has gone with its dialog counts no longer. */
@@ -72,7 +71,6 @@ export function makeDropDown(name: string, options: () => readonly Node[]): Drop
   return { holder, button, refresh, close };
 }
 
-/** An entry of such a list. */
 export function dropDownOption(
   name: string,
   { isChosen, pick }: { readonly isChosen: boolean; pick(): void },

@@ -66,7 +66,6 @@ function isInSight(bar: HTMLElement): boolean {
   return bar.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
-/** Whether a notice with this text is still there to be read. */
 export function isNoticeShown(text: string): boolean {
   return document.querySelector("#velmora-notice .notice-message")?.textContent === text;
 }

@@ -12,10 +12,7 @@ export interface PressAnswers {
   hold?(): boolean;
 }
 
-/**
- * Lets a performer click an element of the score until the scope ends. While the cue editor is on, clicks belong to
- * the editor.
- */
+/** Lets a performer click an element of the score until the scope ends, but not while the cue editor has the clicks. */
 export function watchPresses(area: Element, scope: Scope, answers: PressAnswers): void {
   keepPresses(area, scope, "1");
   area.addEventListener(

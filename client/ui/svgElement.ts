@@ -2,7 +2,6 @@ type Attributes = Readonly<Record<string, string | number>>;
 
 const SVG_NS = "http://www.w3.org/2000/svg";
 
-/** Builds an element of a drawing. */
 export function svgElement<Name extends keyof SVGElementTagNameMap>(
   name: Name,
   attributes: Attributes = {},

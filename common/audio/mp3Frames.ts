@@ -1,9 +1,6 @@
 import type { ReadableFile } from "./wave.ts";
 
-/**
- * An MP3 file is a row of frames. The first may hold no sound, but say how many follow, and what encoders add at the
- * beginning and the end.
- */
+/** An MP3 is a row of frames. The first may have no sound, but say how many follow, and what encoders add at both ends. */
 export interface Mp3 {
   /** Samples of each channel in a second, and in a frame. */
   readonly rate: number;

@@ -1,7 +1,4 @@
-/**
- * Reads a drawing once and says where its elements stand in the text: an edit must leave every other byte as its
- * author saved it.
- */
+/** Reads a drawing once and says where its elements stand in the text: edits leave every other byte as it was saved. */
 import { SaxesParser } from "saxes";
 import { RefusedEdit } from "./refusedEdit.ts";
 

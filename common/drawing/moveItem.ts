@@ -38,10 +38,7 @@ export function bringToMusic<Item extends object>(
   return "music" in item ? (fields as Item) : item;
 }
 
-/**
- * Moves a staff that performers have written themselves along with its music. What they have done to a drawn one goes with
- * that.
- */
+/** Moves a staff that performers have written along with its music. What they have done to a drawn one goes with that. */
 export function moveStaff<Edits extends object>(edits: Edits, { drawn }: MusicShift): Edits {
   const { written } = edits as { readonly written?: unknown };
   if (!isRecord(written) || written["drawing"] !== "score.svg") return edits;

@@ -25,10 +25,7 @@ export const shiftOfMove = ({ drawn, world }: Move, isDown: boolean): MusicShift
 
 export const addShifts = (one: MusicShift, other: MusicShift): MusicShift => join(one, other, 1);
 
-/**
- * Null where the music has stayed. A device that has not seen each save may have measured it otherwise: in one save, it is
- * in one place.
- */
+/** Null where the music has stayed. A device that missed a save may measure otherwise: in one save, it is in one place. */
 export function shiftBetween(before: MusicShift, now: MusicShift): MusicShift | null {
   if (isSameSave(before.saved, now.saved)) return null;
   const shift = join(now, before, -1);

@@ -30,7 +30,6 @@ export interface NewAttributes {
 
 const INKSCAPE = { "xmlns:inkscape": "http://www.inkscape.org/namespaces/inkscape" };
 
-/** Sets attributes of several elements. */
 export function setAttributes(drawing: Drawing, all: readonly NewAttributes[]): string {
   const { root } = drawing;
   const isForeign = all.some(({ attributes }) =>
@@ -99,10 +98,7 @@ export function wrapSvgElement(
   return applyChanges(drawing.text, [{ start: element.start, end: element.end, text: group }]);
 }
 
-/**
- * Moves elements into a new group where the first of them stood, with a cue if it is given one; what lay between them
- * follows it.
- */
+/** Moves elements into a new group where the first of them stood, with a cue if one is given; what lay between follows. */
 export function groupSvgElements(
   drawing: Drawing,
   elementIds: readonly string[],
@@ -127,10 +123,7 @@ export function groupSvgElements(
   return { ok: true, svg: applyChanges(drawing.text, changes) };
 }
 
-/**
- * Gives elements their first ids. Null when one of them does not stand at its place by now, has been changed, or its id
- * has been taken.
- */
+/** Gives elements their first ids. Null when one is not in its place by now, has been changed, or its id has been taken. */
 export function nameSvgElements(
   drawing: Drawing,
   names: readonly (ElementPlace & { readonly id: string })[],
@@ -163,10 +156,7 @@ export function insertSvgElements(drawing: Drawing, snippet: string): string | n
   return applyChanges(text, [{ start: end, end, text: lineBreak + snippet + lineBreak }]);
 }
 
-/**
- * Puts the line that shows a cue's extent before the cue's element, in place of an earlier one; without markup
- * the earlier one only goes.
- */
+/** Puts the line that shows a cue's extent before its element, in place of the former; without markup, that only goes. */
 export function spliceExtentLine(
   drawing: Drawing,
   hostId: string,

@@ -9,10 +9,7 @@ export type PreferenceRow = PreferenceValue & {
   readonly help?: string;
   /** A line parts it from the one above. */
   readonly beginsGroup?: true;
-  /**
-   * Also counts when a file has it as another type: "3" in quotes is 3, and 1 switches on. All else of a wrong type is
-   * as if it were not there.
-   */
+  /** Also counts as another type: "3" in quotes is 3, and 1 switches on. All else of a wrong type is as if not there. */
   readonly isLenient?: true;
 };
 

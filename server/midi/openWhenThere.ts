@@ -11,10 +11,7 @@ export const devicesOf = (port: DevicePort): string[] =>
 /** An instrument may be plugged in, and its software started, after the server. */
 const LOOK_AGAIN_MS = 5000;
 
-/**
- * Opens the first device that has `name` in its own name, now or as soon as there is one. The answer ends the
- * search.
- */
+/** Opens the first device that has `name` in its own name, now or as soon as there is one. The answer ends the search. */
 export function openWhenThere(port: DevicePort, name: string, onOpen: (device: string) => void): () => void {
   const missing = open();
   if (missing === null) return () => {};

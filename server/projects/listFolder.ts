@@ -6,10 +6,7 @@ export interface FolderListing {
   readonly files: readonly string[];
 }
 
-/**
- * The names in a folder in plain character-code order, without hidden ones and links that lead nowhere. Null
- * when there is no such folder.
- */
+/** The names in a folder in character-code order, without hidden ones and dead links. Null when there is no such folder. */
 export async function listFolder(path: string): Promise<FolderListing | null> {
   const entries = await readdir(path, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
     if (error.code === "ENOENT" || error.code === "ENOTDIR") return null;

@@ -142,10 +142,7 @@ export function isInside(folder: string, path: string): boolean {
   return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 }
 
-/**
- * A Mac may write "ü" as a "u" and two dots. What comes from there looks like the name that a cue has, and is
- * another one to most disks.
- */
+/** A Mac may write "ü" as a "u" and two dots: that looks like the name in a cue, and is another one to most disks. */
 async function spelledAsThere(folder: string, path: string): Promise<string> {
   const wanted = relative(folder, path);
   if (!/\P{ASCII}/u.test(wanted) || (await look(path))) return path;

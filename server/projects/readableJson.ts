@@ -7,10 +7,7 @@ const MOST_READ = 2 ** 19;
 /** Times the length of the text. Points of ink take three. */
 const MOST_BLANKS = 4;
 
-/**
- * Writes JSON with indents for people, unless there were little else than blanks then: each level of a deep value adds two
- * to every line.
- */
+/** Writes JSON with indents for people, unless these would be most of it: each level adds two blanks to every line. */
 export function readableJson(value: unknown): string {
   const plain = JSON.stringify(value);
   return isReadable(Buffer.from(plain)) ? JSON.stringify(value, null, 2) : plain;

@@ -1,6 +1,5 @@
 import { spawn } from "node:child_process";
 
-/** Hands an address to the system's default web browser. */
 export function openInBrowser(address: string): void {
   const [program, ...args] = {
     darwin: ["open", address],

@@ -70,10 +70,7 @@ function toldPlace(place: RunPlace | null) {
   return { resumeT: phase, dir: direction, round, step };
 }
 
-/**
- * Another page has started or paused it, at a place if one is given. What the room does is neither told to it
- * again nor a reason to lead it.
- */
+/** Another page has started or paused it, at a place if one is given. The room is not told again, nor led by this. */
 export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?: RunPlace): void {
   const entry = velmoraAnimRegistry[uid];
   if (!entry) return;

@@ -14,10 +14,7 @@ import { isLabelled, isLabelShown } from "./labelRules.ts";
 import { mark, readToggled, type Toggled } from "./marks.ts";
 import { watchTaps } from "./taps.ts";
 
-/**
- * A performer's handle on an animation, laid over its element. A tap starts, pauses and resumes what is armed; a
- * double tap switches it.
- */
+/** A performer's handle on an element's animation: a tap starts, pauses and resumes it, and a double tap switches it. */
 export interface HitLabel extends LabelStyle, Toggled {
   readonly groupEl: SVGElement;
   readonly uid: string;

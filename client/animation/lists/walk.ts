@@ -13,19 +13,13 @@ export interface ValueSource<Value> {
 
 /** Goes through the values of a source, and finds its place again where another page has it. */
 export interface Walk<Value> {
-  /**
-   * The next value, or null at the end. Those for which the run need not move are passed over; "wait" when there
-   * is nothing else.
-   */
+  /** The next value for which the run has to move; null at the end, and "wait" when there is none such. */
   next(isThere?: (value: Value) => boolean): Value | "wait" | null;
   phase(progress: number): number;
   direction(): number | undefined;
   /** Passes that are over. */
   round(): number;
-  /**
-   * The value on the way to which the run is at a phase, with the one before it: "start" for where the run began, null
-   * for wherever it is.
-   */
+  /** The value that the run heads for at a phase, and the one before: "start" where it began, null for wherever it is. */
   seek(
     phase: number,
     direction: number,

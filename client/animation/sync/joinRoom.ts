@@ -8,10 +8,7 @@ import { isAtWork } from "../course.ts";
 import { onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { takeOsc } from "../toggles/toggles.ts";
 
-/**
- * What performers have started, paused and switched before this page came. Some of it belongs to elements that are
- * only read later.
- */
+/** What performers have started, paused and switched before this page came, some of it on elements that are read later. */
 let waiting: ReadonlyMap<string, AnimationState> = new Map();
 /** Ms that the server's calendar clock is ahead of this page's monotonic one. */
 let ahead = 0;

@@ -2,10 +2,7 @@ import { storage } from "../../core/storage.ts";
 import { project } from "../../state/project.ts";
 import type { Toggle } from "./toggleRules.ts";
 
-/**
- * What this browser remembers of toggles, by the uids of their animations. Each entry names its project: another one may use
- * the same uid.
- */
+/** What this browser remembers of toggles, by uid. Each entry names its project: another one may use the same uid. */
 const OSC_KEY = "velmora.oscToggleState";
 const STATES_KEY = "velmora.toggleStates";
 

@@ -23,10 +23,7 @@ export const UNTOUCHED: Toggle = {
 
 export type Toggles = Pick<AnimCfg, "oscToggle" | "toggleStates" | "toggleColors">;
 
-/**
- * What a performer's double-click makes of it: the next of its states, round and round, or OSC on and off. Null when
- * there is nothing to switch.
- */
+/** What a performer's double-click makes of it: the next of its states, or OSC on and off. Null with nothing to switch. */
 export function afterDoubleClick(before: Toggle, toggles: Toggles, ownColor: string): Toggle | null {
   const { oscToggle, toggleStates, toggleColors } = toggles;
   if (toggleStates) {

@@ -72,10 +72,7 @@ const ROOM_FADE = 0.3;
 
 const changes = makeListeners<[VisibilityChange]>("[visibility] What follows an element failed:");
 
-/**
- * Called at each change, before an element that fades has gone. What is laid over elements by `layOver` goes and comes
- * with them anyway.
- */
+/** Called at each change, before an element that fades has gone. What `layOver` lays over it goes along anyway. */
 export const onVisibility = changes.add;
 
 export function showElement(uid: string, options?: VisibilityOptions): void {

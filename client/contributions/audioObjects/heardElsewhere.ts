@@ -12,10 +12,7 @@ import { playsIn } from "../../sound/voices/audioRequest.ts";
 import { numberIn, speedIn } from "../../sound/voices/steps.ts";
 import { liveObject } from "./drawObjects.ts";
 
-/**
- * Objects that others play now, and this page does not. Nobody says when a sound has come to its end, so it is worked
- * out here.
- */
+/** Objects that others play now, and this page does not. Nobody says when a sound has ended, so it is worked out here. */
 const ends = new Map<string, Timer | undefined>();
 
 export const isHeardElsewhere = (id: string): boolean => ends.has(id);

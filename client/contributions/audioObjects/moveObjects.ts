@@ -6,10 +6,7 @@ import { joinGroupMoves } from "../selection.ts";
 import { audioObjects } from "./audioObjects.ts";
 import { liveObject, objectGround } from "./drawObjects.ts";
 
-/**
- * While objects are moved, their outlines go with the hand. They themselves stay where the playhead meets them, until
- * the hand lets go.
- */
+/** Moves the outlines of objects with the hand. The objects stay where the playhead meets them until it lets go. */
 joinGroupMoves((ids) => {
   const moved = [...ids].flatMap((id) => {
     const live = liveObject(id);

@@ -14,7 +14,6 @@ const { glow, show: glowBehind } = makeGlow(2, 0.35);
 /** What was drawn in one go is chosen together. By group id. */
 const chosen = new Set<string>();
 
-/** Frames all that is chosen. */
 const selectionFrame = svgElement("rect", {
   class: "vlm-drawing-selection",
   fill: "none",

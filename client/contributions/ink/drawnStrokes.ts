@@ -13,7 +13,6 @@ inkOverlay.append(svgElement("circle", { class: "ink-around", r: "300%", fill: "
 
 const paths = new Map<string, SVGPathElement>();
 
-/** Where a stroke is drawn, by its id. */
 export const pathOf = (id: string): SVGPathElement | undefined => paths.get(id);
 
 /** Ink that was made on a page of the project is not on the score. */

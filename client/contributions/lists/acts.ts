@@ -7,10 +7,7 @@ const begins = makeListeners("[annotations] What was taken back can still be rep
 /** Called as a performer does something new. */
 export const onNewAct = begins.add;
 
-/**
- * The number of what a performer does just now. All that happens in one go is one act, in however many lists, so that
- * one step takes it back.
- */
+/** Numbers what a performer does: all that happens in one go, in however many lists, is one act, and one step back. */
 export function currentAct(): number {
   if (current === 0) {
     current = ++count;

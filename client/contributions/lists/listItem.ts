@@ -1,6 +1,5 @@
 import type { MusicShift } from "../../../common/drawing/musicShift.ts";
 
-/** Who wrote an item. */
 export interface Author {
   /** Stays the same for as long as the browser keeps what this page has stored. */
   readonly id: string;

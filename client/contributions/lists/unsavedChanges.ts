@@ -17,9 +17,7 @@ type Progress = "waits" | "said" | "heard";
 interface Entry<Item> {
   readonly change: OwnChange<Item>;
   progress: Progress;
-  /**
-   * Goes out as a message, which the server stores. The rest is posted, and merged with what others have done meanwhile.
-   */
+  /** Goes out as a message, which the server stores. The rest is posted, and merged with what others have done since. */
   isSaid: boolean;
 }
 

@@ -11,7 +11,6 @@ import { isScoreNote, type Note, type ScoreNote } from "./notePin.ts";
 /** New notes begin with what the last one had. */
 let lastFontSize = 12;
 
-/** Opens the editor for a note that is there. */
 export function openEditForExisting(note: ScoreNote, place: PointerPlace): void {
   const { id, text, scope, style, trigger = null } = note;
   const put = annotations.writer();

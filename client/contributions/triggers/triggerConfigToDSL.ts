@@ -21,10 +21,7 @@ type Written = string | null;
 const AUDIO_FILE = /\.(wav|aiff?|mp3|ogg|flac|webm|aac|m4a)$/i;
 const WRITERS = { audio: writeAudio, audioPool: writePool, audioImpulse: writeImpulse, synth: writeSynth };
 
-/**
- * Writes a trigger as a cue, so that what performers place by hand plays like any cue of the score. Empty for one without
- * a source.
- */
+/** Writes a trigger as a cue, so that what performers place plays like any cue of the score. Empty without a source. */
 export function triggerConfigToDSL(item: TriggerItem): string {
   const { trigger, playbackClients = [] } = item;
   if (!trigger || (trigger.type !== "synth" && !trigger.source?.path)) return "";

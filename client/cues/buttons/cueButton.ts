@@ -23,10 +23,7 @@ const LENGTHS: ReadonlySet<string> = new Set(["border-radius", "font-size"]);
 /** The shape that a button with a label takes the place of. */
 const PLACEHOLDER = "velmora-button-placeholder";
 
-/**
- * Builds the button of a `button(…)` cue. One without a label, or with `mode:overlay`, leaves the drawn shape in
- * sight.
- */
+/** Builds the button of a `button(…)` cue. One without a label, or with `mode:overlay`, leaves the drawn shape in sight. */
 export function makeCueButton(shape: Element, { label, triggerAst, opt }: CueOf<"cueButton">): HTMLElement {
   const showsShape = label === "" || opt.mode === "overlay";
   const tooltip = typeof opt.tooltip === "string" ? opt.tooltip : undefined;

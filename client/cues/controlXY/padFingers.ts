@@ -128,10 +128,7 @@ function switchOf(uid: string, handle: PadHandle, scope: Scope): SwitchOf {
   };
 }
 
-/**
- * Keeps a press on a pad beside its handles from the score, and from what the pad lies in. A finger beside a small handle
- * means that handle.
- */
+/** Keeps presses beside a pad's handles from the score and the rest below. A finger near a small handle means that one. */
 function guardBounds(bounds: Element, holds: readonly Hold[], scope: Scope): void {
   keepPresses(bounds, scope, "drag");
   bounds.classList.add("controlxy-bounds");

@@ -42,7 +42,6 @@ interface Drawn {
   readonly hasLabel: boolean;
 }
 
-/** Between a handle and its label. */
 const LABEL_GAP = 8;
 
 export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadHandle {

@@ -144,10 +144,7 @@ function wait(fade: Fade): void {
   if (opacity !== null) showOpacity(fade.target, opacity, true);
 }
 
-/**
- * Has an element look as if the score had been played up to here: the playhead has not come by, or another fade has changed
- * it since.
- */
+/** Has an element look as if the score had been played up to here: it has not, or another fade has changed it since. */
 function settle({ fade, ahead }: OrderedFade): void {
   const { target, cue, cfg } = fade;
   const isByPlayhead = unwindsWithPlayhead(cue) && !hasCondition(cue);

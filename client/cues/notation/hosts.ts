@@ -42,7 +42,6 @@ export function removeNotation(host: Element): void {
 // The browser keeps this list up to date, so that a frame need not search the score.
 const groups = document.getElementsByClassName(RENDERED_CLASS);
 
-/** All notations in the document. */
 export function drawnNotations(): DrawnNotation[] {
   return Array.from(groups, (group) => byGroup.get(group)).filter((notation) => notation !== undefined);
 }

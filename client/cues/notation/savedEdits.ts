@@ -197,16 +197,12 @@ export const WRITTEN_SPACING = 1;
 /** A written stave without notes, in multiples of its height. */
 const EMPTY_WIDTH = 8;
 
-/** The system that a written notation is. */
 export function writtenSystem({ staffHeight, keysig, staves }: WrittenNotation): NotationSystemOptions {
   const staffWidth = EMPTY_WIDTH * staffHeight;
   return { staffHeight, keysig, staffWidth, noteSpacing: WRITTEN_SPACING, staves };
 }
 
-/**
- * What the drawing of a system shows of its edits as a whole. Without an extent of its own, the longest of its staves
- * counts.
- */
+/** What the drawing of a system shows of its edits as a whole. Without an extent of its own, its longest stave counts. */
 export function systemDrawing(edits: NotationSavedEntry, staveCount: number): Partial<NotationOptions> {
   const { glisses, staveGap, systemExtentX, systemExtentStyle, systemBoxed } = edits;
   const staveExtents = Array.from({ length: staveCount }, (_, i) => edits[`stave_${i}`]?.extentX ?? 0);

@@ -13,10 +13,7 @@ import type { Traveller } from "./traveller.ts";
 
 /** Tells the signal bus and outside software where an object is on its path. */
 export interface PositionOutput {
-  /**
-   * It has moved. `progress` is how much of its run is over, `clock` the run's own time in ms, `turned` the value 0..1
-   * of its rotation handle.
-   */
+  /** It has moved: `progress` is the share of its run, `clock` the run's time in ms, `turned` its rotation handle's 0..1. */
   tell(options?: {
     readonly progress?: number;
     readonly clock?: number;

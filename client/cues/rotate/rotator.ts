@@ -32,10 +32,7 @@ export function putUpright(element: SVGGraphicsElement): void {
   angles.delete(element);
 }
 
-/**
- * Says where the element stands; `turned` counts on past 360. `t` is how far its run has come, `clock` the run's own
- * time in ms.
- */
+/** Says where the element stands; `turned` counts on past 360. `t` is how far its run is, `clock` the run's time in ms. */
 export function reportAngle({ cfg, report, send }: Stage, turned: number, t: number, clock?: number): void {
   const angle = wrapAngle(turned);
   const { vel, tvel = 0 } = velocityChannels(cfg.kind, cfg.uid, cfg, turned, 0, 360, clock);

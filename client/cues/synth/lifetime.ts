@@ -3,10 +3,7 @@ import { isNode } from "../../parser/nodes.ts";
 import { numberIn } from "../../sound/voices/steps.ts";
 import { isOn } from "./ranges.ts";
 
-/**
- * "region" for a voice that ends as the playhead leaves its element, "process" for one that has an end of its own, or
- * no element.
- */
+/** "region" for a voice that ends as the playhead leaves its element, "process" for one with its own end or no element. */
 export function lifetimeOf(params: ParamsOf<"cueSynth">, hasElement: boolean): string {
   const written = params["lifetime"] || params["life"];
   if (written) return String(written).toLowerCase();

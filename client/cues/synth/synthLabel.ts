@@ -16,7 +16,6 @@ export interface LiveValues {
   readonly pitchIndex?: number | undefined;
   readonly lengthIndex?: number | undefined;
   readonly amp?: number;
-  /** Clients that play it. */
   readonly playbackClients?: readonly string[] | null;
 }
 

@@ -50,9 +50,7 @@ export type StartedBy =
 
 interface RoomsStart extends TextChoice {
   readonly at?: number | null | undefined;
-  /**
-   * Set for what stands there already. Once its time is over, what follows it has begun: only what it leaves is to be seen.
-   */
+  /** Set for what stands there already. Once its time is over, what follows has begun: only what it leaves is seen. */
   readonly isOver?: boolean | undefined;
   readonly isByHand?: boolean | undefined;
 }

@@ -1,6 +1,4 @@
-/**
- * Code that looks at boxes in each frame looks at so many: of a long list, some now and the next ones in the next frame.
- */
+/** Code that looks at boxes in each frame looks at so many: of a long list, some now and more in the next frame. */
 export function takeTurns(perFrame: number): <Item>(all: readonly Item[]) => readonly Item[] {
   let at = 0;
   return (all) => {

@@ -66,10 +66,7 @@ export function centreOn(
     overlay.style.setProperty("--room", `${roomAround(x, innerWidth)}px`);
 }
 
-/**
- * Moves a text on the page by what the window would cut off of it, and colours it for what lies under it there. It
- * keeps both wherever it goes.
- */
+/** Moves a text by what the window would cut off, and colours it for what lies there. It keeps both wherever it goes. */
 export function keepInWindow(overlay: HTMLElement): void {
   Object.assign(overlay.style, { marginLeft: "", marginTop: "" });
   const { left, right, top, bottom } = overlay.getBoundingClientRect();

@@ -11,10 +11,7 @@ export function rafWait(ms: number, token: TextCueToken): Promise<void> {
   return waitUntil(performance.now() + ms, token);
 }
 
-/**
- * Resolves in the first frame at or after an instant of the page's clock. So waits that follow each other add up to no
- * delay.
- */
+/** Resolves in the first frame at or after an instant of the page's clock, so that waits in a row add up to no delay. */
 export function waitUntil(time: number, token: TextCueToken): Promise<void> {
   return waitFor((now) => now >= time, token);
 }

@@ -32,10 +32,7 @@ export function waypointsIn(to: CueValue | undefined): readonly CueValue[] {
   return to === undefined || to === null || to === "" ? [] : [to];
 }
 
-/**
- * Where each waypoint lies, seen from home, as the drawing stands now; what cannot be found is left out. `random` chooses
- * the scattered ones.
- */
+/** Where each waypoint lies now, seen from home; what cannot be found is left out. `random` chooses the scattered ones. */
 export function placesOfWaypoints(home: Home, to: readonly CueValue[], random: () => number): Point[] {
   return to.flatMap((waypoint) => {
     if (Array.isArray(waypoint) && waypoint.length >= 2) {

@@ -10,10 +10,7 @@ import type { VideoParams } from "./videoParams.ts";
 /** Where a video stands that has nothing to stand on: px from the corner of what holds it. */
 const NOWHERE = new DOMPoint(100, 100);
 
-/**
- * Puts the video on the page, and keeps it where it belongs until the scope ends. It came as the playhead was at `x`, in
- * world units.
- */
+/** Keeps the video where it belongs on the page until the scope ends. It came as the playhead was at `x`, in world units. */
 export function placeVideo(
   video: HTMLVideoElement,
   params: VideoParams,

@@ -4,7 +4,6 @@ import { element } from "../../ui/element.ts";
 import { clientDot } from "./clientDot.ts";
 import { openClientEditModal } from "./identityDialog.ts";
 
-/** Two clicks closer together than this are a double click. */
 const DOUBLE_CLICK_MS = 300;
 
 interface ChipLook {

@@ -5,10 +5,7 @@ import { element } from "../../ui/element.ts";
 
 type Pick = (edges: readonly Edge[]) => void;
 
-/**
- * The connections as a list, by what drives them, and the names that lead nowhere. `pick` is told which of them
- * the pointer or the focus is on.
- */
+/** The connections by what drives them, and names that lead nowhere. `pick` hears which has the pointer or the focus. */
 export function makeConnectionList(
   edges: readonly Edge[],
   unresolved: readonly Reference[],

@@ -195,10 +195,7 @@ async function save(): Promise<void> {
   refresh();
 }
 
-/**
- * Puts back what the last save has changed, unless somebody has changed it since. Whoever writes on another element by
- * now stays with that.
- */
+/** Puts back what the last save has changed, unless somebody has since. Whoever writes on another element stays there. */
 async function undo(): Promise<void> {
   const last = saved.at(-1);
   if (!last) return;

@@ -12,10 +12,7 @@ import type { Strip } from "./stripRules.ts";
 /** The view is small: a drag begins sooner here than on the score. */
 const DRAG_PX = 3;
 
-/**
- * Lets one finger move the view through the score, or a tap take it there. Along the score the room goes along; across
- * it, this screen alone.
- */
+/** Lets a finger move the view, or a tap take it there: along the score with the room, across it on this screen alone. */
 export function watchOverviewPresses(root: HTMLElement, stripNow: () => Strip | null): void {
   let isHeld = false;
   watchHold(root, makeScope(), (press) => {

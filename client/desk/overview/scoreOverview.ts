@@ -69,10 +69,7 @@ let shift: number | null = null;
 /** The view and the playhead as they are placed. */
 let placed: readonly string[] = [];
 
-/**
- * Lays the strip ready, hidden: a score's own buttons find it from then on. Once, at the start of the page, with the
- * key that hides it.
- */
+/** Lays the strip ready, hidden, for a score's own buttons. Once, at the start of the page, with the key that hides it. */
 export function initScoreOverview(key: string): void {
   if (root.isConnected) return;
   root.title = `Score overview — drag the view rectangle to move through the score, click to jump there (${key} hides)`;

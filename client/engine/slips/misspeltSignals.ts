@@ -6,10 +6,7 @@ import { likelyMeant } from "./likelyMeant.ts";
 import { unquoted } from "./misfits.ts";
 import type { Slip } from "./slip.ts";
 
-/**
- * Signals that nobody here sends, while one of the cues is called nearly so. All others may come from outside software or
- * from a script.
- */
+/** Signals that nobody here sends, while a cue has nearly that name. Others may come from outside software or a script. */
 export function misspeltSignals(value: Written): Slip[] {
   if (value.kind === "call") return LINK_CALLS.has(value.name) ? value.args.flatMap(misspeltSignals) : [];
   if (!("start" in value)) return [];

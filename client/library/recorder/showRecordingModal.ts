@@ -30,7 +30,6 @@ export interface RecordingResult {
 
 /** A press so soon after a take was meant to end it. */
 const LATE_PRESS_MS = 1000;
-/** The folder of this device's last take. */
 const LAST_FOLDER = "velmora.lastRecordingDir";
 
 /** Lets a performer record a sound. Null when they have changed their mind, or nothing can be recorded here. */

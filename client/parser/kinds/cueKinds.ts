@@ -12,7 +12,6 @@ type Kinds = typeof KINDS;
 /** The `type` of a cue's tree. */
 export type CueType = keyof Kinds;
 
-/** Every kind of cue, by the type of its trees. */
 export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = KINDS;
 
 /** Kinds whose record says so: `CueTypeWith<{ sounds: true }>`. */

@@ -153,7 +153,6 @@ export const SOUND = {
 /** `'10%'` is a share of the length. */
 export const FADE = { ...SECONDS, text: "percentage", calls: ["rand", "irand"] } as const;
 
-/** Sounds that play files. */
 export const FILE_SOUND = {
   ...SOUND,
   /** What is said of a sound that shows no picture. */
@@ -169,7 +168,6 @@ export const FILE_SOUND = {
   ...quiet({ outputBus: NAME, reverse: SWITCH, bidirectional: SWITCH }),
 } as const;
 
-/** Sounds out of a folder. */
 export const FOLDER_SOUND = {
   ...FILE_SOUND,
   path: { text: "sound folder" },

@@ -1,6 +1,4 @@
-/**
- * Of two recalls, lets the later one have a pad, however their words crossed on the way: so all pages end with the same.
- */
+/** Of two recalls, lets the later one have a pad, however their words crossed on the way: all pages end with the same. */
 export function makeRecallOrder() {
   /** When each was last meant to move, on the room's clock. */
   const lastAt = new Map<string, number>();

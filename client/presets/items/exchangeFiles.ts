@@ -15,7 +15,6 @@ export function describeExport({ length }: readonly unknown[]): string {
   return openItems().userItems.length > 0 ? `${told} What is yours alone stays on this device.` : told;
 }
 
-/** Offers a file to whoever is at the page. */
 export function offerDownload(fileName: string, content: object): void {
   saveFile(fileName, new Blob([JSON.stringify(content, null, 2)], { type: "application/json" }));
 }

@@ -9,10 +9,7 @@ export interface ItemLists {
   readonly untouched: readonly ControlItem[];
   /** They belong to the composition. */
   readonly items: readonly ControlItem[];
-  /**
-   * They belong to this performer, and hide those of the composition that have the same name; not those of pads, which
-   * older versions kept here.
-   */
+  /** This performer's own. They hide the composition's of the same name, but not those of pads, from older versions. */
   readonly userItems: readonly ControlItem[];
 }
 

@@ -23,10 +23,7 @@ const GLIDE_SECONDS = 1;
 /** Of a slot whose name can be read, in px. */
 const NARROWEST = 64;
 
-/**
- * The buttons by which a performer recalls presets and keeps new ones. They always show what is kept, whoever has
- * changed it.
- */
+/** Buttons by which a performer recalls presets and keeps new ones. They show what is kept, whoever has changed it. */
 export function makeLauncherBar(
   presets: Presets,
   uid: string,

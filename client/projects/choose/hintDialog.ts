@@ -11,10 +11,7 @@ const parts = () =>
 
 let releaseFocus: (() => void) | null = null;
 
-/**
- * Tells the maker of a new project where to draw on it: in this file, or anywhere in its folder. Never again once
- * asked not to.
- */
+/** Tells the maker of a new project where to draw: in this file, or anywhere in its folder. Never again if asked not to. */
 export async function showProjectCreated(project: string, introduction: string, file = ""): Promise<void> {
   if (storage.get(DISMISSED_KEY) === "true") return;
   const content = document.getElementById("inkscape-hint-content");

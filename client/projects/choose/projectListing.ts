@@ -1,6 +1,5 @@
 import { askServer } from "../../core/askServer.ts";
 
-/** One project as the server lists it. */
 export interface ListedProject {
   readonly name: string;
   readonly title?: string;

@@ -23,10 +23,7 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await reachMoment("drawn");
 }
 
-/**
- * Without a frame now and then, a long load would show one frozen message. Each takes a picture of the whole score, so a
- * short load does without.
- */
+/** Says how far a load is, with a frame now and then to show it: each paints the whole score, so a short load has none. */
 function makeStages(): (message: string, progress: number) => Promise<void> {
   let seen = performance.now();
   return async (message, progress) => {

@@ -19,10 +19,7 @@ import { followFilesBeside } from "./filesBeside.ts";
 import { reopenScore, reopenWhenFree, whenFree } from "./reopenScore.ts";
 import { takeUpSave } from "./takeUpSave.ts";
 
-/**
- * Sees when the open score or page has been saved by a drawing program, so that every screen shows the change
- * without anybody pressing reload.
- */
+/** Sees when a drawing program has saved the open score or page, so that every screen shows it without a reload. */
 const POLL_MS = 2000;
 /** Long enough for a save from inside this page to be seen and passed over. */
 const OWN_SAVE_MS = 8000;

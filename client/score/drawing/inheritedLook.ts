@@ -28,10 +28,7 @@ const PASSED_ON = [
 /** Drawing programs show words without a font so; browsers would take one with serifs. */
 const PLAIN_FONT = "sans-serif";
 
-/**
- * Writes into the element what it inherits where it was drawn, so that it keeps its look elsewhere. A whole
- * drawing, by itself, inherits nothing.
- */
+/** Writes into an element what it inherits in its place, to keep its look elsewhere. A whole drawing inherits nothing. */
 export function keepInheritedLook(element: SVGElement, parent: Element | null): void {
   for (const property of PASSED_ON) {
     if (writtenOn(element, property)) continue;

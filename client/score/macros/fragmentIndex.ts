@@ -12,10 +12,7 @@ export function resetFragmentCursors(): void {
   draws.clear();
 }
 
-/**
- * The index of the file that a placeholder shows, among `count` files. `folder` keeps apart the steps of equal
- * patterns on different folders.
- */
+/** The index of the file that a placeholder shows, of `count`. `folder` keeps apart equal patterns on different folders. */
 export function resolveFolderIndex(
   index: CueValue | undefined,
   count: number,

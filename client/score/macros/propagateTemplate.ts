@@ -105,7 +105,6 @@ export function withMemberUid(cue: string, index: number, generate: () => string
   return `${open}${open.endsWith("(") ? "" : ", "}uid:${generate()})`;
 }
 
-/** The uids written in a cue text. */
 export function uidsIn(text: string): string[] {
   return [...text.matchAll(UID)].map(([, name]) => name!);
 }

@@ -10,10 +10,7 @@ interface Picture {
   readonly isThere: Promise<unknown>;
 }
 
-/**
- * The last picture of each piece of a score. To read one takes a tablet long, and after a change most pieces look as
- * before.
- */
+/** The last picture of each piece of a score. To read one takes a tablet long, and after a change most look as before. */
 export function keepPictures() {
   const pictures: Picture[] = [];
   return {

@@ -17,10 +17,7 @@ import type { Outline } from "./outline.ts";
 import { prepareReversed } from "./reversedBuffer.ts";
 import { taskOf } from "./soundFiles.ts";
 
-/**
- * Sounds are read a few at a time, those first that the playhead meets first. What it will not meet soon is let go
- * again when there are many.
- */
+/** Reads sounds a few at a time, those first that the playhead meets first. Of many, the ones far ahead are let go. */
 
 interface Turn {
   readonly begin: (look: Promise<Outline>) => void;

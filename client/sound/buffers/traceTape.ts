@@ -11,10 +11,7 @@ import type { SoundFile } from "./soundFiles.ts";
 const PAUSE_MS = 50;
 const PLAYING_MS = 1000;
 
-/**
- * How a long sound looks. The server says it of a WAV, so that no page fetches one for its picture; an MP3 has to be decoded
- * for it, bit by bit.
- */
+/** How a long sound looks. The server says it of a WAV, so that no page fetches one; an MP3 is decoded bit by bit. */
 export async function traceTape(
   filename: string,
   { file, address }: SoundFile,

@@ -70,10 +70,7 @@ const FILTERS: Readonly<Record<string, BiquadFilterType>> = {
 const INAUDIBLE = 0.01;
 const MOST_ECHOES = 20;
 
-/**
- * The dry sound always reaches the output at full level; delay and reverb are added to it, and both take the filtered
- * sound.
- */
+/** The dry sound always reaches the output in full; delay and reverb are added to it, and both take the filtered sound. */
 export function wireEffectsChain(audio: BaseAudioContext, effects: EffectValues): VoiceEffectsChain {
   const output = new GainNode(audio);
   const filter = buildFilter(audio, effects.filter);

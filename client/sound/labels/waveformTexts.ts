@@ -8,7 +8,6 @@ export interface SoundHeader {
   readonly audioObjectType?: CueValue | undefined;
   readonly audioObjectLabel?: CueValue | undefined;
   readonly filename?: string | undefined;
-  /** Clients that play it. */
   readonly playbackClients?: readonly string[] | null | undefined;
 }
 

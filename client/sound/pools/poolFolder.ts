@@ -1,7 +1,6 @@
 import type { CueAudioImpulse, CueAudioPool } from "../../parser/ast.ts";
 import { hasAudioExtension } from "../buffers/audioExtension.ts";
 
-/** A cue that plays the files of a folder. */
 export type FolderCue = CueAudioPool | CueAudioImpulse;
 
 /** The path of the folder of sounds itself. */

@@ -2,10 +2,7 @@ import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import type { Random } from "../../parser/randomValues.ts";
 
-/**
- * Seconds of a fade as cues write it: seconds, a share such as "10%" of the time that the sound takes, or `rand(…)`
- * between two of these.
- */
+/** Seconds of a fade as cues write it: seconds, a share such as "10%" of the sound's time, or `rand(…)` between two. */
 export function resolveFade(
   value: CueValue | undefined,
   playTime: number,

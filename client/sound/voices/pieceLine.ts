@@ -37,10 +37,7 @@ export interface PieceLineOrder {
   ended(): void;
 }
 
-/**
- * What is heard of a part of a sound: its pieces one after the other, each started for its exact moment. A short sound
- * has only one.
- */
+/** What is heard of a part of a sound: its pieces in a row, each started for its exact moment. A short sound has one. */
 export class PieceLine {
   /** On the audio clock. */
   startsAt: number;

@@ -117,9 +117,7 @@ export function makeRoom(uid: string, most: number): void {
   for (const voice of voices.slice(0, surplus)) voice.stop(STEAL_FADE);
 }
 
-/**
- * Plays a file in as many voices as the cue says, which begin evenly over its length. Any stop ends those to come as well.
- */
+/** Plays a file in as many voices as the cue says, which begin evenly over its length. A stop ends those to come, too. */
 async function spread(order: VoiceOrder, filename: string, count: number): Promise<void> {
   const copies = Array.from({ length: Math.ceil(count) }, () =>
     reserve(voiceKey(`${order.uid}__spread`), filename),

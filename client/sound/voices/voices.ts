@@ -63,10 +63,7 @@ export function voicesOf(uid: string): RegisteredVoice[] {
   return [...activeAudioCues.values()].filter((voice) => isVoiceOf(voice.uid, uid));
 }
 
-/**
- * Ends what plays a file, or all that plays any, also what fades out more slowly; pools and processes go on to begin
- * others.
- */
+/** Ends what plays a file, or all files, also what fades out more slowly; pools and processes go on to begin others. */
 export function stopAllAudio(file?: string | null, fade: CueValue = 1): void {
   const voices = new Set<RegisteredVoice>([...activeAudioCues.values(), ...ringingVoices]);
   for (const voice of voices) if (!file || voice.filename === file) voice.stop(fade);

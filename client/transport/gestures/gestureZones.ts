@@ -1,7 +1,4 @@
-/**
- * What a double tap does depends on where in the window it lands. Everybody who answers double taps asks here, so
- * that no tap is answered twice.
- */
+/** What a double tap does depends on where it lands. All who answer one ask here, so that no tap is answered twice. */
 
 /** Share of the window's height that each of the two edge zones takes. */
 export const EDGE_FRACTION = 1 / 6;

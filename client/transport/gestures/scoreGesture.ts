@@ -7,7 +7,6 @@ import { releaseSpeed, type Sample } from "./releaseSpeed.ts";
 
 /** Travel beyond which a press is no tap, in px. */
 const DRAG_THRESHOLD = 10;
-/** The longest press that is a tap, in ms. */
 const TAP_MAX_MS = 300;
 /** Enough to tell how fast a pointer was moving as it lifted. */
 const MAX_SAMPLES = 10;
@@ -32,10 +31,7 @@ export interface Press extends PointerPlace {
 export type Fingers = readonly [PointerPlace, PointerPlace];
 
 export type ScoreIntent =
-  /**
-   * The score follows the pointer, first and then on. The pointer has come this far along the scroll axis since
-   * its press.
-   */
+  /** The score follows the pointer, which is so far along the scroll axis from its press. "grab" is the first step. */
   | { readonly type: "grab" | "scrub"; readonly travel: number }
   /** The score was let go at this speed, in px per second. */
   | { readonly type: "throw"; readonly speed: number }

@@ -2,10 +2,7 @@ import { restartFrameTime } from "../../core/frame.ts";
 import { drawingScope } from "../../state/project.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 
-/**
- * A performer's hold on the playhead. While it lasts, this page's frames stand still and no cue fires; the room,
- * and whether it plays, goes on.
- */
+/** A performer's hold on the playhead. While it lasts, this page's frames stand still and fire nothing; the room goes on. */
 
 /** What the playhead is held by. Several may overlap, such as a wheel that still turns under a drag. */
 export type Hold = "score" | "wheel" | "key" | "seek bar" | "overview" | "connections";
@@ -27,10 +24,7 @@ export function holdPlayhead(by: Hold): void {
   drawingScope()?.add(release);
 }
 
-/**
- * Lets go of the playhead; unless it is taken again, the page plays on from here after a moment. Answers whether
- * nothing else holds it.
- */
+/** Lets go of the playhead; unless taken again, the page plays on from here soon. Answers whether nothing else holds it. */
 export function letGo(by: Hold, atEnd?: () => void): boolean {
   if (!holds.delete(by) || holds.size > 0) return false;
   clearTimeout(settling);

@@ -5,10 +5,7 @@ import { transport } from "../../state/transport.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 import { changeViewByHand } from "./eventIdentity.ts";
 
-/**
- * Tells the room that pages open, or how they are left. All who do so by themselves say it alike. `element` bears the cue
- * that leads there.
- */
+/** Tells the room that pages open or are left, alike from all who do so by themselves. `element` bears the cue. */
 export function broadcastViewNav(nav: MessageFields<"view_nav">, element: Element | null = null): void {
   // One page on, the room is still among those that it shows.
   if (nav.kind !== "skip") changeViewByHand();

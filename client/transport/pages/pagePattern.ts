@@ -40,7 +40,6 @@ export function patternIsInfinite(node: PagePattern): boolean {
   return node.type !== "Literal" && (node.repeats === "inf" || node.list.some(patternIsInfinite));
 }
 
-/** The names of all pages that it may show. */
 export function pagesNamedIn(node: PagePattern): string[] {
   if (node.type !== "Literal") return node.list.flatMap(pagesNamedIn);
   return itemsOf(node.value).map(({ page }) => page);

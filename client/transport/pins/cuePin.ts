@@ -52,10 +52,7 @@ const releases = new Map<Element, PinRelease>();
 /** When the pins were last looked at, and where the playhead was; null unless the score has played on from there. */
 let lastLook: { readonly at: number; readonly x: number } | null = null;
 
-/**
- * Pins an element, once. Without a time above 0 it is held until something lets it go. Answers false for an element
- * that is not shown.
- */
+/** Pins an element once; without a time above 0, until something lets it go. Answers false for one that is not shown. */
 export function registerPin(
   element: Element | null,
   seconds?: number | null,

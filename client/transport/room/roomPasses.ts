@@ -3,10 +3,7 @@ import { onMessage } from "../../core/room.ts";
 import { project } from "../../state/project.ts";
 import { onRemind } from "./remindRoom.ts";
 
-/**
- * Takes up how often the room has met the cues that count it, on joining its project. A server that has just been
- * started has to be told instead.
- */
+/** Takes up how often the room has met the cues that count it, on joining its project. A new server is told instead. */
 export function onRoomPasses(
   take: (passes: Message<"repeat_state_map">) => void,
   tellAgain: () => void,

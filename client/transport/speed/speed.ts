@@ -57,9 +57,7 @@ export function changeSpeed(multiplier: number): void {
   if (before < 0 !== transport.speedMultiplier < 0) beginPassage();
 }
 
-/**
- * Goes on as the room does. Who turns round with it is where it is: a turn that this page has made alone counts for nothing.
- */
+/** Goes on as the room does. Who turns round with it is where it is: a turn of this page alone counts for nothing. */
 export function followRoomSpeed(multiplier: number, passage: Passage | undefined): void {
   const isTurn = multiplier < 0 !== transport.speedMultiplier < 0;
   adoptSpeed(multiplier);

@@ -1,7 +1,4 @@
-/**
- * What a score says of its speed. Every value is a multiple of the project's own rate; a negative one plays
- * backwards. Positions are world units.
- */
+/** A score's speeds are multiples of the project's own rate; negative ones play backwards. Positions are world units. */
 export interface SpeedMarker {
   readonly position: number;
   readonly multiplier: number;

@@ -18,10 +18,7 @@ export function packDrawing(drawing: Buffer): Promise<Buffer> {
   return compress(drawing, { level: constants.Z_BEST_SPEED });
 }
 
-/**
- * The drawing in a file, be it packed or not. One that is larger than its file says is none, but a small file made to fill
- * this machine's memory.
- */
+/** The drawing in a file, packed or not. One larger than its file says is refused: it was made to fill the memory. */
 export async function readUnpacked(path: string): Promise<Buffer> {
   if (!isPacked(path)) return readFile(path);
   const size = await unpackedSize(path);

@@ -134,10 +134,7 @@ function readArriving(address: URLSearchParams): Arriving | null {
   return isProjectName(beside) ? { beside } : null;
 }
 
-/**
- * What is written to one page in one turn of the event loop leaves together. The more the room has to say at
- * once, the more this saves.
- */
+/** What is written to a page in one turn of the event loop leaves together: the more the room says, the more this saves. */
 function gatherWrites(tcp: Socket) {
   let isHolding = false;
 

@@ -14,10 +14,7 @@ const MOST_SKIPS = 1000;
 /** For so many ms, pages may tell a new room what it shows. Who wakes later brings pages that the others have long left. */
 const FOUND_MS = 5000;
 
-/**
- * Remembers which pages an ensemble shows, by which schedule, and what was skipped. Devices that come later or were away
- * ask for it.
- */
+/** Remembers which pages an ensemble shows, by which schedule, and what was skipped, for devices that come later. */
 export function sharePages(company: Company, project: string | null) {
   /** Null while the room knows nothing of its pages. */
   let pages: RoomPages | null = null;

@@ -379,9 +379,7 @@ export function shareTransport(
       company.tellOthers(arrival.from, "resume_after_pause", position);
     }),
 
-    /**
-     * `placeAfter` says where a place is by the new measure, in world units; null where only its share of the length counts.
-     */
+    /** `placeAfter`: where a place is by the new measure, in world units; null where only its share of the length counts. */
     measure(span: Required<ScoreSpan>, placeAfter: (x: number) => number | null): void {
       transport = withSpan(transport, span, performance.now(), placeAfter);
     },

@@ -18,10 +18,7 @@ export interface Transport extends ScoreSpan, Position {
   /** How fast performers play what is written: a part of the rate above. */
   readonly tempo: number;
   readonly startTimestamp: number | null;
-  /**
-   * How long the room has performed since the last rewind, the score's own rests included: up to the last stop, and
-   * since when it performs.
-   */
+  /** How long the room has performed since the last rewind, the score's rests included: up to a stop, and since when. */
   readonly played: { readonly before: number; readonly since: number | null };
 }
 

@@ -16,7 +16,6 @@ export interface HostRoutes {
   readonly address?: URL | undefined;
   /** The port of pages and the room. */
   port(): number;
-  /** The address of the host's console. */
   consoleAddress(): string;
   readonly log: ServerLog;
   /** Copies a demo to the user's own projects. */

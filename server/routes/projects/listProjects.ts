@@ -11,10 +11,7 @@ export async function listProjectsIn(folder: string): Promise<string[]> {
   return names.filter((_, at) => areProjects[at]);
 }
 
-/**
- * The user's projects, then the demos. A project of the user hides the demo of the same name. Where the system lets
- * nobody look, there are none.
- */
+/** The user's projects, then the demos that none of them hides by its name. None where the system lets nobody look. */
 export async function listProjects({ userDir, demosDir }: ProjectFolders): Promise<string[]> {
   const list = (folder: string) =>
     listProjectsIn(folder).catch((error: Error) => {

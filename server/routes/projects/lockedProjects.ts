@@ -13,10 +13,7 @@ export interface LockedProject {
   readonly problem: string;
 }
 
-/**
- * What lies beside the projects that are known, and lets the server not see whether it is one: the piece that somebody
- * misses may be there.
- */
+/** What lies beside the known projects, and may be one that the server cannot look into: the piece that somebody misses. */
 export async function listLocked(folder: string, known: readonly string[]): Promise<LockedProject[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const names = entries

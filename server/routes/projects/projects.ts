@@ -36,10 +36,7 @@ export interface ProjectRoutes {
   replaceFile(project: string, path: string, place: () => Promise<void>): Promise<void>;
 }
 
-/**
- * The template is drawn for a minute. At the usual ten, its composer would wait long for the first sound. The playhead
- * looks as in the demos.
- */
+/** The template is drawn for a minute: at the usual ten, the first sound would be late. The playhead is as in the demos. */
 const TEMPLATE_PREFERENCES: Partial<Preferences> = {
   duration_minutes: 1,
   playheadColor: "#c8553d",

@@ -39,10 +39,7 @@ const byEnding = new Map<string, ContentType>([
   [".mov", media("video/quicktime")],
 ]);
 
-/**
- * Pages are no part of the table: an uploaded "x.html" must not run as a page of this server.
- * The server's own pages name their type themselves.
- */
+/** Pages are left out: an uploaded "x.html" must not run as a page of this server, whose own pages name their type. */
 export function contentTypeOf(file: string): ContentType {
   return byEnding.get(extname(file).toLowerCase()) ?? media("application/octet-stream");
 }

@@ -1,7 +1,4 @@
-/**
- * Looks once for all who ask meanwhile: a whole class opens the start screen at once. Nobody is told what was so before
- * they asked.
- */
+/** Looks once for all who ask meanwhile, such as a whole class. Nobody is told what was so before they asked. */
 export function foundForAll<Found>(look: () => Promise<Found>): () => Promise<Found> {
   let last: Promise<unknown> = Promise.resolve();
   let next: Promise<Found> | null = null;

@@ -11,10 +11,7 @@ const KEPT = { least: 2 ** 20, most: 2 ** 25 };
  */
 let spare: Buffer | null = null;
 
-/**
- * Reads a body of many megabytes, each piece put in its place as it arrives: joining them all at the end would
- * hold up the room's clock.
- */
+/** Reads a body of many megabytes and puts each piece in place: joining all at the end would hold up the room's clock. */
 export async function readLargeBody(pieces: Readable, expected: number, limit: number): Promise<Buffer> {
   let body = takeMemory(Math.min(expected, limit));
   const step = makeSteps();

@@ -100,10 +100,7 @@ export function toColumn(edits: NotationSavedEntry, at: number, but: Partial<Not
   return nearest && away(nearest) < staffHeight * SAME_COLUMN ? nearest.at : Math.max(0, at);
 }
 
-/**
- * The note that a place on a stave stands for, as the key signature has it. `position` is in half spaces above the
- * middle line.
- */
+/** The note at a place on a stave, as the key signature has it. `position` is in half spaces above the middle line. */
 export function pitchAt(position: number, { keysig, staves }: WrittenNotation, stave: number): string {
   const place = position + chooseClef(staves[stave]?.clef, []).middle;
   const step = modulo(place, 7);

@@ -38,10 +38,7 @@ export interface MoveAnswer {
   onTap(note: GrabbedNote): void;
 }
 
-/**
- * Lets the noteheads of all notations be moved along their stave until the scope ends. A press that moves nothing
- * is a tap.
- */
+/** Lets the noteheads of all notations be moved along their stave until the scope ends. A press without a move is a tap. */
 export function moveNotes(scope: Scope, answer: MoveAnswer): void {
   const { signal } = scope;
   document.addEventListener(

@@ -12,10 +12,7 @@ import { followPitches, type NotationSavedEntry, readEdits, savedEdits, withPitc
 import { mergeEdits } from "./mergeEdits.ts";
 import { isSame } from "./ownChanges.ts";
 
-/**
- * The room keeps a list of the edited notations of each project, so that an edit shows on every screen and is
- * there again the next day.
- */
+/** The room keeps each project's edited notations, so that an edit shows on every screen and is there the next day. */
 interface EditedNotation {
   readonly uid: string;
   readonly edits: NotationSavedEntry;

@@ -6,7 +6,6 @@ export interface CuePosition {
   readonly start: number;
 }
 
-/** The cues of an element's text, in order. */
 export function cuePositions(text: string): CuePosition[] {
   let from = 0;
   return cuesIn(text).map((cue) => {

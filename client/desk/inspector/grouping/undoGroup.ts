@@ -32,10 +32,7 @@ async function newestVersion(name: string): Promise<string | undefined> {
   return versions[0]?.file;
 }
 
-/**
- * Called before elements are grouped. The server keeps versions of the score alone, and none of what lies in a folder on
- * this machine.
- */
+/** Called before elements are grouped. The server keeps versions of the score alone, and of no folder on this machine. */
 export async function keepUngrouped(drawingFile: string | undefined, group: string): Promise<void> {
   const name = project.currentProject ?? "";
   if (drawingFile !== "score.svg" || localProjectFS.isActiveForProject(name)) return;
