@@ -47,10 +47,7 @@ export const SAID = {
   message: 64 * KILOBYTE,
   /** One that speaks of all pads, animations or cues of a score. */
   ofWholeScore: 512 * KILOBYTE,
-  /**
-   * Of one device, a second: all the others have to take it in, on a hall's network. A leader says up to half of it, of a
-   * score in which all moves.
-   */
+  /** Of one device, a second: all the others have to take it in, on a hall's network. A leader says up to half of it. */
   perSecond: 512 * KILOBYTE,
   /** What a guest may send at once after a silence, as when a line comes back. */
   atOnce: 4 * MEGABYTE,
@@ -60,10 +57,7 @@ export const SAID = {
   eachMessage: 300,
 };
 
-/**
- * What the room remembers of one kind, such as where the pads stand. All of it goes to everybody who joins, and these must
- * be in time for the next cue.
- */
+/** What the room remembers of one kind, such as where pads stand. All who join get it, in time for the next cue. */
 export const REMEMBERED = MEGABYTE;
 
 /** What a project keeps of one kind of thing that performers add. */

@@ -39,10 +39,7 @@ export function recordConsole(
   };
 }
 
-/**
- * Names that others chose are part of many lines. None may command the terminal, turn the text around, or begin a line
- * that looks like the server's own.
- */
+/** Names that others chose may not command the terminal, turn the text around, or begin a line like the server's own. */
 function inOneEntry(text: string): string {
   return text
     .replace(/\r?\n(?=\S)/g, "\n  ")

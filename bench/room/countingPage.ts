@@ -1,10 +1,7 @@
 import { once } from "node:events";
 import { connect } from "node:net";
 
-/**
- * A page that sends and only looks for a word in what arrives. Reading every frame would make the pages the
- * slower side, and the measure is of the server.
- */
+/** A page that sends, and only looks for a word in what arrives: reading every frame, it would be slower than the server. */
 export interface CountingPage {
   say(text: string): void;
   hears(word: string): Promise<void>;

@@ -1,9 +1,6 @@
 import { type Easing, easeCurve } from "./easeCurves.ts";
 
-/**
- * The curve of an authored ease: a name such as "inOutSine", with or without "ease" before it, or a call such as
- * `in(1.05)`. Whatever names no curve is linear.
- */
+/** The curve of an authored ease: "inOutSine", with or without "ease" before it, or `in(1.05)`. All else is linear. */
 export function getEasing(ease: unknown): Easing {
   const { name, numbers } = readEase(ease);
   const easing = easeCurve(name, numbers);

@@ -1,10 +1,7 @@
 import { within01 } from "../../common/within01.ts";
 import { onProject } from "../state/projectLife.ts";
 
-/**
- * First positions of faders, by uid, as cues that follow them say. A fader then stands there from the start, and may be
- * drawn before the cue or after it.
- */
+/** First positions of faders by uid, as cues that follow them say: a fader stands there from the start. */
 const defaults = new Map<string, number>();
 const faders = new Map<string, (t: number) => void>();
 onProject("opening", () => {

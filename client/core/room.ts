@@ -30,10 +30,7 @@ export const isConnected = connection.isOpen;
 /** Grows with each word of the room; null while there can be none. */
 export const wordsOfRoom = connection.framesHeard;
 
-/**
- * True on a connection of somebody who had left the room, or has opened another project without a line: where they are
- * now, the room has not been.
- */
+/** True where this page's performer had left the room, or opened another project offline: the room has not been there. */
 export const comesFromOutside = (): boolean => connection.hasReturned() || opensHere;
 
 /** Leaves the room, or joins it again. */

@@ -14,10 +14,7 @@ export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges
   return place ? edgesOfSpan(place, playheadX, entry.ast) : null;
 }
 
-/**
- * Where a span of the score lies, seen from the playhead. What begins at the playhead but is still to come, as after a jump,
- * lies a hair's breadth ahead.
- */
+/** Where a span of the score lies, seen from the playhead. What begins right there but is still to come is just ahead. */
 export function edgesOfSpan(place: WorldSpan, playheadX = transport.playheadX, cue?: CueAst): Edges {
   const start = distance(place.start, playheadX);
   const end = distance(place.end, playheadX);

@@ -5,10 +5,7 @@ import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { authoredParent } from "../score/authoredParent.ts";
 import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 
-/**
- * Widths of the regions in which cues sound, in units of the element's parent, as they are at this moment. 0 when
- * the element alone is the region.
- */
+/** Widths of the regions in which cues sound now, in units of the element's parent; 0 when the element alone is one. */
 const extents = new WeakMap<Element, number>();
 
 /** The extent that was noted for the element; undefined where there is none, and the cue's own text counts. */

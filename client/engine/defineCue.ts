@@ -15,8 +15,7 @@ export interface CueBehaviour<Type extends CueType = CueType> {
   /** The playhead stands before the cue again and takes it back. Answers what that was, such as "image reset". */
   unwind?(entry: EntryOf<Type>): string | undefined;
   /**
-   * Shows what the cue would have brought into sight: after a load or a jump, the playhead stands behind it without having
-   * met it. Nothing starts.
+   * Shows what the cue would have brought into sight, for a playhead that a load or a jump put behind it. Nothing starts.
    */
   overtake?(entry: EntryOf<Type>): void;
   /** The cue keeps what it has read of a shape. Where a save has changed that, it begins anew, where it is. */

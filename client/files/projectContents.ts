@@ -7,10 +7,7 @@ export class NoSuchProject extends Error {}
 /** What lies at the top of the open project's folder, folders with a slash at their end; null when not known. */
 let entries: ReadonlySet<string> | null = null;
 
-/**
- * Looks into a project's folder first, so that nothing is asked for that need not be there. Answers the folder's own
- * name: some disks find it by others, too.
- */
+/** Looks into a project's folder first, so that nothing is asked for in vain. Answers its name as the folder has it. */
 export async function readProjectContents(name: string): Promise<string> {
   entries = new Set();
   const isLocal = localProjectFS.isActiveForProject(name);

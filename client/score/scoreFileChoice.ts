@@ -1,10 +1,7 @@
 import { storage } from "../core/storage.ts";
 import { element } from "../ui/element.ts";
 
-/**
- * Composers may draw a score for each part, in a file of its own. A performer's name says which they play from, until
- * they choose one on their device.
- */
+/** A score may have a file for each part. A performer's name says which they play, until they choose one on their device. */
 let offered: readonly string[] = [];
 
 /** The files that the open project has, for the preferences. */

@@ -4,10 +4,7 @@ import { isMusicShift, type MusicShift, shiftBetween } from "./musicShift.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/**
- * What a performer has added to a score, where its music has gone to another place of the drawing; null for what stays,
- * such as the notes on pages.
- */
+/** What a performer has added to a score whose music has gone elsewhere in the drawing; null for what stays, as on pages. */
 export function moveItem(item: Fields, { drawn, world, along }: MusicShift): Fields | null {
   const { kind, placement, anchor, stroke } = item;
   if (isRecord(anchor) && anchor["mode"] === "page") return null;

@@ -12,10 +12,7 @@ export class FileInUse extends Error {
   readonly statusCode = 423;
 }
 
-/**
- * Renames a file. On Windows the system refuses that while a tablet loads the file or a virus scanner reads it: then it is
- * tried again for a while.
- */
+/** Renames a file. Windows refuses that while another program reads it: then it is tried again for a while. */
 export async function rename(
   from: string,
   to: string,

@@ -30,10 +30,7 @@ export function nextRole(role: Role, event: LeadEvent): Role | undefined {
   return STEPS[role][event];
 }
 
-/**
- * Ms until the turn of a page, given a random number 0..1: pages that load together, or lose their leader together,
- * must not all step forward at once.
- */
+/** Ms until a page's turn, given a random number 0..1: pages that lose their leader together must not all step forward. */
 export function waitForTurn(role: Exclude<Role, "leader">, chance: number, isHidden: boolean): number {
   switch (role) {
     case "new":

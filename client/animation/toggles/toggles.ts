@@ -12,10 +12,7 @@ import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.t
 import { forgetSavedToggles, readToggle, saveToggle } from "./savedToggles.ts";
 import { afterDoubleClick, readOnToggle, type Toggle, UNTOUCHED } from "./toggleRules.ts";
 
-/**
- * What performers switch on an animation by a double-click: its OSC, or the next of its states. Every page shows it,
- * and this browser remembers it.
- */
+/** What performers switch on an animation by a double-click, for every page: its OSC, or the next of its states. */
 const toggles = new Map<string, Toggle>();
 onProject("another", () => toggles.clear());
 const changes = makeListeners<[uid: string, toggle: Toggle]>("[hitLabel] A toggle is not shown:");

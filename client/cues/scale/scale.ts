@@ -6,8 +6,7 @@ import { pulse } from "./pulse.ts";
 import { putBack, resize } from "./scaler.ts";
 
 /**
- * `scale([1, 1.5])` takes its element from size to size, `scale(dur:2)` lets it pulse, and with `sx:follow(fader1.t)` it is
- * as large as a signal says.
+ * `scale([1, 1.5])` goes from size to size, `scale(dur:2)` pulses, and with `sx:follow(fader1.t)` a signal says the size.
  */
 defineElementCue("cueScale", {
   manners: {

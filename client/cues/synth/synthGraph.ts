@@ -12,8 +12,7 @@ import { Course } from "./course.ts";
 import { drawNumber, RANGES, within } from "./ranges.ts";
 
 /**
- * The signal chain of a voice: its envelope, its level, its place, its filter, its echoes, and a last stage that only opens
- * and closes the whole of it.
+ * A voice's signal chain: envelope, level, place, filter, echoes, and a last stage that opens and closes the whole of it.
  */
 export interface SynthGraph {
   readonly input: GainNode;

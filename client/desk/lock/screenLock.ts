@@ -13,10 +13,7 @@ import { startKeepAlive, stopKeepAlive } from "./keepAlive.ts";
 import { watchOwnerTaps } from "./ownerTaps.ts";
 import { forceUnlockAudioContext } from "./unlockAudio.ts";
 
-/**
- * For a device in a pocket or under a sleeve: a sheet over the whole window takes every touch, until its owner taps
- * twice. Pedals and keys go on working.
- */
+/** For a device in a pocket: a sheet over the window takes each touch until its owner taps twice. Keys and pedals go on. */
 let isLocked = false;
 
 /** Kept while the page reloads by itself: whoever carries the device has not opened it. */

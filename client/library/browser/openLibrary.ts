@@ -31,10 +31,7 @@ interface View {
   readonly foot?: HTMLElement | undefined;
 }
 
-/**
- * Shows the project's sounds, a folder at a time. With `choose` it is there to find one; without it, to keep them in
- * order. Fails when they cannot be read.
- */
+/** Shows the project's sounds, a folder at a time: with `choose` to find one, else to keep them. Fails when unreadable. */
 export async function openLibrary(choose: ((path: string) => void) | null): Promise<void> {
   const name = project.currentProject ?? "";
   const top = await readAudioFolder(name, "");

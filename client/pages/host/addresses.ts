@@ -10,10 +10,7 @@ export interface ServerInfo {
   readonly networks?: readonly string[];
   /** Of pages and the room. */
   readonly port: number;
-  /**
-   * The address of the host's console, told to all other pages on the server's machine. It has an origin of its own, so
-   * that no script of a score reaches it.
-   */
+  /** The host console's address, told on the server's machine alone. Its own origin keeps the scripts of scores away. */
   readonly console?: string;
   /** Where scores and help are, told to the host's console. */
   readonly scores?: string;

@@ -45,10 +45,7 @@ const LAST_PROJECT_KEY = "velmora_lastProject";
 
 let loading = false;
 
-/**
- * Turns a project's name into a running score on this page; one load at a time. Answers whether it is there; the
- * reason why it is not has been shown then.
- */
+/** Turns a project's name into a running score, one load at a time. Answers whether it is there, and shows why not. */
 export async function loadProject(name: string, { resetOnLoad = false } = {}): Promise<boolean> {
   if (loading) {
     console.warn("[loadProject] ⏳ Load already in progress — ignoring:", name);

@@ -5,10 +5,7 @@ import { attributeAsReference } from "../../score/drawing/references.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
 import type { AlteredAttribute, AlteredElement } from "./compareDrawings.ts";
 
-/**
- * Gives an element on the screen the attributes that its file has now. What the score itself has done to it since it
- * was opened, such as hiding it, stays.
- */
+/** Gives an element on the screen its file's new attributes. What the score itself has done to it, such as hiding, stays. */
 export function alterElement(element: SVGElement, attributes: readonly AlteredAttribute[]): void {
   for (const { name, before, now } of declaringFirst(attributes)) {
     if (now !== null && isHarmful(element, name.replace(/^.*:/, ""), now)) continue;

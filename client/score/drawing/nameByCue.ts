@@ -1,10 +1,7 @@
 import { drawingOf } from "../worldCoords.ts";
 import { renameReferences } from "./references.ts";
 
-/**
- * Gives an element on the screen a cue text as its id, with a number where another has the same. Its clones, and all else
- * that refers to it, follow.
- */
+/** Gives an element on the screen a cue text as its id, numbered where another has it. All that refers to it follows. */
 export function nameByCue(element: Element, cue: string): void {
   const { id: before } = element;
   if (before === cue) return;

@@ -4,10 +4,7 @@ import { propagate } from "./preProcessPropagate.ts";
 import { autoInjectUseBlocks } from "./preProcessReuse.ts";
 import { registerReuseBlocks } from "./reuseBlocks.ts";
 
-/**
- * Turns a mounted drawing into the one that its scans read: group templates handed out, blocks and fragments in
- * their places, draggable elements marked.
- */
+/** Turns a mounted drawing into what its scans read: templates handed out, blocks put in place, draggable shapes marked. */
 export async function expandDrawing(root: Element): Promise<void> {
   propagate(root);
   registerReuseBlocks(root);

@@ -9,10 +9,7 @@ import { ServedFile } from "./servedFile.ts";
 const SETTLING = 4;
 const SETTLING_BYTES = 1000;
 
-/**
- * Some frames of an MP3 behind a head of their own are a file that every browser decodes to the same samples as the whole.
- * Null for any other file.
- */
+/** Frames of an MP3 behind a head of their own are a file that decodes to the same samples. Null for any other file. */
 export async function readMp3(file: ReadableFile, filename = ""): Promise<PieceSource | null> {
   const isServed = file instanceof ServedFile;
   // To look for them here, all of it would have to be fetched.

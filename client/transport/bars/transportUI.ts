@@ -8,8 +8,7 @@ import { tellSwitched } from "../../ui/switches.ts";
 import { onPlayState } from "../playState.ts";
 
 /**
- * The bars over the score. A pinned bar stays; the other one goes when the music begins, and comes back for a
- * double tap at its edge of the window.
+ * The bars over the score. A pinned one stays; the other goes as the music begins, and comes for a double tap at its edge.
  */
 
 export const barPins = { controlsPinned: true, topbarPinned: true };

@@ -87,10 +87,7 @@ function releaseAt(name: string, uid: string, element: Element, { durationMs }: 
   console.warn(`[cuePin] until:${name} — no element with that id or uid; pin will only release on ${end}`);
 }
 
-/**
- * The element lets go of a pin as its middle meets the playhead. It does so for one uid only, the first. Answers
- * false for an element that is not shown.
- */
+/** Lets the element release a pin as its middle meets the playhead, for the first uid only. False for one not shown. */
 export function registerPinRelease(
   element: Element | null,
   uid: string | undefined,

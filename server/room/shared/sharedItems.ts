@@ -15,10 +15,7 @@ interface Waiting {
 
 export type SharedItems = ReturnType<typeof shareItems>;
 
-/**
- * Stores the changes that pages make to one kind of item and passes them on to everybody, the sender too: so
- * all apply them in one order and end equal.
- */
+/** Stores changes to one kind of item and passes them on to everybody, the sender too: all apply them in one order. */
 export function shareItems(company: Company, kind: Kind, list: ItemList) {
   const waiting = new Set<Waiting>();
   /** The ready answers, by the list's members: when a score is opened, the whole room asks for the same one. */

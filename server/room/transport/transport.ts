@@ -83,10 +83,7 @@ export function atRate(transport: Transport, speedMultiplier: number, now: numbe
   return transport.isPlaying ? playFrom(changed, whereItStands(transport, now), now) : changed;
 }
 
-/**
- * Takes a new length or direction of the score. The playhead goes where `placeAfter` says, in world units, and else keeps
- * its share of the length.
- */
+/** Takes a new length or direction of the score. The playhead goes where `placeAfter` says, or keeps its share of it. */
 export function withSpan(
   transport: Transport,
   span: Required<ScoreSpan>,

@@ -4,10 +4,7 @@ import type { FastifyInstance } from "fastify";
 /** How long a server that ends still answers those who are saving. */
 const PATIENCE_MS = 1000;
 
-/**
- * What a request has begun to change is brought to its end before the server is gone: a save is written, and an
- * upload that breaks off leaves nothing.
- */
+/** Ends what requests have begun to change before the server is gone: saves are written, broken uploads leave nothing. */
 export function finishChanges(http: FastifyInstance): void {
   const running = new Set<Promise<unknown>>();
   const allEnded = async () => void (await Promise.allSettled(running));

@@ -32,10 +32,7 @@ export function keyAlter(key: Key, step: number): number {
   return Math.floor((key - fifthsOf({ step, alter: 0 }) + 5) / 7);
 }
 
-/**
- * Semitones from sounding to written pitch: a number, or the key of a transposing instrument that sounds
- * lower than written ("Bb" is 2, "F" is 7).
- */
+/** Semitones from sounding to written pitch: a number, or the key of a transposing instrument ("Bb" is 2, "F" is 7). */
 export function readTransposition(value: unknown): number {
   const semitones = Number(value ?? 0);
   if (Number.isFinite(semitones)) return Math.round(semitones);

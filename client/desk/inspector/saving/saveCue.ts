@@ -9,10 +9,7 @@ import { getDslExtentMarkup } from "../../../sound/extents/extents.ts";
 import { hasLine, type WrittenElement } from "../choosing/writtenElements.ts";
 import { editFile } from "./editFile.ts";
 
-/**
- * Writes an element's cue text into the drawing's file. Throws, with the file untouched, when it holds another text by
- * now than the one that was read.
- */
+/** Writes an element's cue text into the drawing's file. Throws, with the file untouched, when another one stands there. */
 export async function saveCue(drawing: Element, written: WrittenElement, text: string): Promise<void> {
   const { id, cue, cueIn, isAmbiguous, seen } = written;
   const file = sourceOf(drawing)?.file ?? "";

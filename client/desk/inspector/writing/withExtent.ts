@@ -3,10 +3,7 @@ import { readStrictly } from "../../../parser/parseCue.ts";
 import { cuePositions } from "../checks/cuePositions.ts";
 import { withParameter } from "./withParameter.ts";
 
-/**
- * An element's cue text with the extent that a composer has dragged; null takes it out. Answers null when none of the
- * element's own cues can have one.
- */
+/** An element's cue text with a dragged extent; null takes it out. Answers null when none of its own cues can have one. */
 export function withExtent(text: string, extent: number | null): string | null {
   const place = cuePositions(text).find(({ cue }) => canReach(cue));
   if (!place) return null;
