@@ -6,7 +6,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import { appFolder } from "./appFolder.ts";
 
-/** It ends when there was nothing to do for so long: what it has read before still takes memory. */
+/** The process ends when it had nothing to do for so long: what it has read before still takes memory. */
 const IDLE_MS = 60_000;
 
 interface Asked<Task, Answer> {
@@ -60,7 +60,7 @@ export function workBeside<Task, Answer>(script: string, memory: number): (task:
     }, IDLE_MS).unref();
   }
 
-  /** Most likely it was the first task that it could not do: the others are for the next one. */
+  /** Gives up the first task, which most likely ended the process. The others are for the next one. */
   function goOnWithout(ended: ChildProcess, reason: Error): void {
     if (worker !== ended) return;
     worker = null;

@@ -31,7 +31,7 @@ export function escapeText(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }
 
-/** Without its looks the page still says what it has to say. */
+/** Reads what gives the page its looks. Without them, it still says what it has to say. */
 function read(file: string): string {
   try {
     return readFileSync(join(appFolder, file), "utf8");

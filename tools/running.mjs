@@ -34,7 +34,7 @@ export function noteServer() {
 
 const ownPort = () => Number(process.env.VELMORA_PORT) || 8001;
 
-/** Another program may have the port by now, or a server that runs from another folder. */
+/** Whether a server runs there from this folder: another program may have the port by now, or a server from elsewhere. */
 async function servesFromHere(port) {
   const name = `asked-by-${process.pid}`;
   const question = join(dist, "public", name);

@@ -3,7 +3,7 @@ import { scopeOf } from "../state/cueScope.ts";
 
 /** Where raised elements stand in their drawing's own order. */
 const places = new WeakMap<Element, Comment>();
-/** Those of each parent, as they were drawn. */
+/** The raised elements of each parent, in the order of the drawing. */
 const raisedIn = new WeakMap<ParentNode, SVGGraphicsElement[]>();
 
 /** Draws an element above its neighbours, so that hands can take it all over, until its cues go. */

@@ -8,7 +8,7 @@ const SLEEP_MS = 1000;
 /** How long, in ms, its answer is waited for. */
 const PATIENCE_MS = 500;
 
-/** It answers how long it has been awake. */
+/** The thread's program. It answers how long it has been awake. */
 const SCRIPT = `
 let last = performance.now(), awakeSince = last;
 const beat = () => {

@@ -18,7 +18,7 @@ export function tellFiredByHand(cue: CueAst, element: Element | null): void {
   send("cue_by_hand", { ...source, element: name, at: roomNow(), event: happening().event ?? undefined });
 }
 
-/** Its condition was met where it was fired, and its delay is over. */
+/** What a hand has fired elsewhere: its condition was met there, and its delay is over. */
 onMessage("cue_by_hand", ({ text, depth, element: name, at = null }) => {
   const element = name ? elementOfName(name) : null;
   const cue = cueAt({ text, depth });

@@ -25,7 +25,7 @@ export function isNode<Type extends ValueNode["type"]>(value: unknown, type: Typ
   return typeof value === "object" && value !== null && "type" in value && value.type === type;
 }
 
-/** For a cue's tree that another page has sent. */
+/** Whether a tree that another page has sent is such a cue. */
 export function isCueOf<Type extends CueType>(cue: unknown, type: Type): cue is CueOf<Type> {
   return typeof cue === "object" && cue !== null && "type" in cue && cue.type === type;
 }

@@ -28,7 +28,7 @@ export function parsePitch(text: string): Pitch | undefined {
   };
 }
 
-/** Of a pitch given as a number, `m60.5`, whose spelling is the reader's to choose. */
+/** The number in a pitch such as `m60.5`, whose spelling is the reader's to choose. */
 export function midiNumberIn(text: string): number | undefined {
   const written = MIDI_NUMBER.exec(text.trim())?.[1];
   return written === undefined ? undefined : Number(written);

@@ -13,7 +13,7 @@ export function quoteCueValue(value: string | number | boolean): string {
   return value.includes("'") ? `"${value.replaceAll('"', "'")}"` : `'${value}'`;
 }
 
-/** Without an exponent, which cue text does not know. */
+/** Writes a number without an exponent, which cue text does not know. */
 function numberText(value: number): string {
   if (!Number.isFinite(value)) return Number.isNaN(value) ? "0" : "inf";
   const text = String(value);

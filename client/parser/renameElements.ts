@@ -36,7 +36,7 @@ export function renameElements(drawing: Drawing, renamed: ReadonlyMap<DrawnEleme
     ...drawing.elements.flatMap((element) => changesIn(drawing, element, names)),
   ]);
 
-  /** Of several with one id, the first is meant. */
+  /** Notes an element's new name: of several with one id, the first is meant. */
   function addNames(element: DrawnElement, newId: string): void {
     const { id = "" } = element.attributes;
     if (drawing.byId.get(id)?.[0] !== element) return;

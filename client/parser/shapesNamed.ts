@@ -44,7 +44,7 @@ function inCue(text: string, around: string): NamedId[] {
   }
 }
 
-/** In place of what a template leaves open, `${1}`. */
+/** Puts numbers in place of what a template leaves open, `${1}`. */
 function withNumbers(template: string): string {
   return template.replaceAll(/\$\{\d+\}/g, (open) => "1".padEnd(open.length));
 }

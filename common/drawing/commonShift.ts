@@ -13,9 +13,9 @@ export interface PlacedShape extends Point {
 
 /** The share of shapes that must go together: a frame may stay as the page grows, and some may have been moved besides. */
 const MOST = 0.75;
-/** The same share where the page is as large as before: most shapes may have been moved for their own sake. */
+/** The share on a page that is as large as before: most shapes may have been moved for their own sake. */
 const ALL = 0.95;
-/** On a page that is as large as before, fewer shapes say nothing of the rest. */
+/** Fewer shapes say nothing of the rest, on a page that is as large as before. */
 const FEW = 3;
 
 /**

@@ -24,7 +24,7 @@ export class AwayFolder extends Error {
   }
 }
 
-/** One that was never there is still to be made, with all folders above it, but no disk. */
+/** Whether the disk of the user's projects is away. A folder that was never there is still to be made, but no disk. */
 export async function isAway(folders: ProjectFolders): Promise<boolean> {
   const { userDir, seenDir } = folders;
   if (!(await isThere(userDir))) return userDir === seenDir || (await lacksDisk(dirname(userDir)));

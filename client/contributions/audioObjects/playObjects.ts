@@ -26,7 +26,7 @@ const page = randomSuffix() + randomSuffix();
 /** Seconds, for an object that names no fade. */
 const STOP_FADE = 0.3;
 
-/** Others began so long ago that it may be over. */
+/** After so many ms, what others have begun may be over. */
 const LATE_MS = 1000;
 
 onObjectShown(({ holder, object: { id } }, scope) => {

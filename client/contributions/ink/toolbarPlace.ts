@@ -11,7 +11,7 @@ interface Corner {
 /** Px from the top: a toolbar must not cover the top bar. */
 const HIGHEST = 60;
 
-/** It stands where the page has put it, until a performer takes it by its grip. */
+/** Lets a performer take a toolbar by its grip. Until then, it stands where the page has put it. */
 export function makeMovable(toolbar: HTMLElement, grip: HTMLElement): void {
   const stay = () => {
     const { left: x, top: y } = toolbar.getBoundingClientRect();

@@ -19,7 +19,7 @@ const DEFAULT_COLOR = "#64b4ff";
 
 const { sheet, read } = layScoreSheet("pointer-share-overlay");
 const ownDisk = svgElement("circle", { id: "local-pointer" });
-/** Those of others, by the names of their clients. */
+/** The disks of others, by the names of their clients. */
 const disks = new Map<string, SVGCircleElement>();
 
 /** Lasts while this performer shows the others what they point at. */

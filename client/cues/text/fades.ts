@@ -6,7 +6,7 @@ export function fadeIn(element: Element, ms: number): void {
   element.animate([{ offset: 0, opacity: 0 }], { duration: ms, easing: "ease" });
 }
 
-/** From where it is, which may be in the middle of its coming. */
+/** Fades an element out from where it is, which may be in the middle of its coming. */
 export function fadeOut(element: Element, ms: number): void {
   element.animate([{ offset: 1, opacity: 0 }], { duration: ms, easing: "ease", fill: "forwards" });
 }

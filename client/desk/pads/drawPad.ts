@@ -21,7 +21,7 @@ interface ShownPad {
   readonly bounds: SVGGraphicsElement;
 }
 
-/** Each has a copy of its drawing to itself, of which no more is seen than the pad. `width` is that of its buttons. */
+/** Lays out a pad with a copy of its drawing, of which no more is seen than the pad. `width` is that of its buttons. */
 export function layOut(
   { settings, drawing, index, address }: DrawnPad,
   cell: HTMLElement,

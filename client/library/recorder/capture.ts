@@ -101,7 +101,7 @@ function recordOnPage(source: AudioNode, channels: number, keep: (block: Block) 
   };
 }
 
-/** Only what leads to the output runs; nothing of it is heard. */
+/** Has a node run, unheard: only what leads to the output does. */
 function run(source: AudioNode, node: AudioNode): void {
   source
     .connect(node)

@@ -30,7 +30,7 @@ export interface RecorderDialog {
   offerInputs(count: number): void;
   show(phase: RecorderPhase, time: string): void;
   say(text: string): void;
-  /** Also of one that was running as the dialog closed. */
+  /** Takes a finished take, also of a recorder that was running as the dialog closed. */
   finish(take: Take, startedAt: number): void;
 }
 
@@ -84,7 +84,7 @@ export function makeRecorder(dialog: RecorderDialog, scope: Scope): Recorder {
 
   const followGain = () => input?.setGain(dialog.gain());
 
-  /** Of the meter alone: a take that runs keeps the inputs that it has begun with. */
+  /** Has the meter follow the chosen inputs. A take that runs keeps those that it has begun with. */
   function followInputs(): void {
     if (!input) return;
     ear?.tap.end();

@@ -102,7 +102,7 @@ export function withNote(edits: readonly SavedEdit[], { saved, removed }: EditNo
   );
 }
 
-/** Of two edits that rewrite the same cue or name, or make the same element, the later counts. */
+/** Whether an edit replaces an earlier one, which rewrites the same cue or name, or makes the same element. */
 function goesOnFrom(next: SavedEdit, one: SavedEdit): boolean {
   const { change } = next;
   if (one.change.edit !== change.edit) return false;

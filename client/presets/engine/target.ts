@@ -24,7 +24,7 @@ export interface PresetTarget<Place> {
   readPlace(value: unknown): Place | null;
   /** What the room knows a handle of a pad by, or a fader of a group; null for what is not here. */
   nameOf(uid: string, id: string): HandleName | null;
-  /** By the uids that the room knows, for those who join later. */
+  /** Where handles and faders rest, by the uids that the room knows, for those who join later. */
   rests(positions: Positions<Place>): NonNullable<Message<"xy_preset_sync">["rests"]>;
 }
 
@@ -44,7 +44,7 @@ export function readPositions<Place>(
   return Object.fromEntries(entries);
 }
 
-/** Of handles and faders, those that are chosen. */
+/** The positions of those handles and faders that are chosen. */
 export function onlyOf<Place>(
   positions: Positions<Place>,
   isChosen: (id: string, uid: string) => boolean,

@@ -47,7 +47,7 @@ export async function changePresetFile(project: string, changes: ServerChanges):
   }
 }
 
-/** One that cannot be read is left as it is. */
+/** Reads the presets in the folder. A file that cannot be read is left as it is. */
 async function readFromFolder(): Promise<ServerRecord & { readonly [name: string]: unknown }> {
   if (!(await localProjectFS.hasFile(FILE))) return {};
   const record = await localProjectFS.readJSON(FILE);

@@ -156,7 +156,7 @@ export function makePatternsTab({ manner }: { manner: () => { dur: number; ease:
   });
   showOptions();
   return {
-    /** Before anybody has touched one, the first handle there is. */
+    /** Fills in the first handle there is, before anybody has touched one. */
     refresh(): void {
       const [pad] = Object.values(xyPads);
       const [first] = pad?.handles ?? [];

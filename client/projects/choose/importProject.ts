@@ -41,7 +41,7 @@ export function projectImport(): void {
   );
 
   let uploads: readonly ChosenFile<File>[] = [];
-  /** It begins as a new score does: in a minute from end to end. */
+  /** A drawing by itself begins as a new score does: in a minute from end to end. */
   let isLoneDrawing = false;
   /** After a broken upload the project is there already: a second try goes on filling it. */
   let made = "";

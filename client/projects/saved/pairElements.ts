@@ -59,7 +59,7 @@ function groupBy(
 
 const idOf = ({ attributes }: TreeElement) => attributes["id"] ?? "";
 
-/** Without those that only name. */
+/** What an element says, but for an id that only names it and is no cue. */
 const textWithoutIds = (element: TreeElement) => textOf(element).replaceAll(/\sid="[^"(]*"/g, "");
 
 /** An element gets its first id with its first cue, and one whose cue stands in its id another with each. */

@@ -57,7 +57,7 @@ export function makeSheet(drawing: SVGSVGElement, kept: KeptPictures): PictureSh
   };
 }
 
-/** Two neighbours that met within a pixel would both be faint there. */
+/** Lets pictures meet between pixels of the screen: within one, two neighbours would both be faint. */
 function placeOnPixels(window: SVGSVGElement, box: Box, sheet: SVGSVGElement): void {
   const scale = (sheet.getScreenCTM()?.a ?? 1) * devicePixelRatio;
   const { x, y } = sheet.viewBox.baseVal;

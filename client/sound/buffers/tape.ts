@@ -96,7 +96,7 @@ export class Tape {
     return Math.min(last, Math.max(0, index));
   }
 
-  /** One that cannot be read stays silent, and is not asked for again. */
+  /** Reads a piece. One that cannot be read stays silent, and is not asked for again. */
   private async read(index: number): Promise<void> {
     try {
       const piece = await this.source.decode(index);

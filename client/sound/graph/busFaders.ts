@@ -60,7 +60,7 @@ export function connectBusPan(busName: string, faderUid: string): void {
   }
 }
 
-/** Also moves the filters of buses that come later. */
+/** Lets two faders move the filters of all buses, also of those that come later. */
 export function connectMasterFilter(freqUid: string, qUid: string): void {
   follow("all frequencies", freqUid, (t) => {
     for (const { filter } of allBuses()) glide(filter.frequency, toFrequency(t), sharedAudioCtx);

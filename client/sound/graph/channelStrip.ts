@@ -35,7 +35,7 @@ export interface LimiterOptions {
 const LIMITER = { threshold: -3, knee: 0, ratio: 20, attack: 0.001, release: 0.1 };
 /** Seconds in which echoes are cut: less would click. */
 const HUSH = 0.02;
-/** Their nodes are silent by then. */
+/** After so many ms, the nodes of echoes that were cut are silent. */
 const KEPT_MS = 1000;
 const ROOM = { time: 2, damp: 1200 };
 

@@ -90,7 +90,7 @@ export const notationCuesFile: StoreKind<unknown> = {
   move: async (staves, shift) => new Map(Array.from(staves, ([id, cue]) => [id, moveCue(cue, shift)])),
 };
 
-/** The same as they were before another file took their place. */
+/** The notation cues that were there before another file took the place of theirs. */
 export const droppedNotationCuesFile: StoreKind<unknown> = {
   ...notationCuesFile,
   fileName: "notation-cues.deleted.json",

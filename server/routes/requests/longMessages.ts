@@ -34,7 +34,7 @@ function letGoOfLongest(): void {
 
 setInterval(letGoOfLongest, LOOK_MS).unref();
 
-/** Those without which the rest is no more than `most`. */
+/** The largest ones, without which the rest is no more than `most`. */
 export function longestOver<Held extends { readonly size: number }>(most: number, held: Held[]): Held[] {
   let sum = held.reduce((all, { size }) => all + size, 0);
   return held

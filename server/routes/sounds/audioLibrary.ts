@@ -177,7 +177,7 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
   );
 }
 
-/** Some at a time: a folder may hold more files than may be open at once. What comes late is left out. */
+/** Dates and lengths of files, read some at a time: too many cannot be open at once. What comes late is left out. */
 async function describe(folder: string, files: readonly string[]) {
   const described = new Map<string, AudioLength & { mtime: number }>();
   const waiting = [...files];

@@ -97,7 +97,7 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
   };
 }
 
-/** Of the words that open the same cue, the one that has the help page. */
+/** The cues to choose from: of the words that open the same one, the word that has the help page. */
 function cueOptions(): HTMLElement[] {
   const { pages } = cueHelp;
   const isOffered = (name: string) => Object.hasOwn(pages, name) || Object.keys(pages).length === 0;
