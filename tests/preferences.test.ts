@@ -28,7 +28,7 @@ async function openDialog(page: Page): Promise<void> {
   await page.click('.vlm-dialog-tab:text-is("Playing")');
 }
 
-/** Answers once the page has opened its score with them. */
+/** Saves the preferences, and answers once the page has opened its score with them. */
 async function save(page: Page): Promise<void> {
   const opened = page.evaluate(
     () =>

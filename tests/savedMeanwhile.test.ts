@@ -12,7 +12,7 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 const BEFORE = drawing(4000, 200, `<rect id="before" width="40" height="40"/>`);
-/** Of another size: it is opened anew. */
+/** A drawing of another size: it is opened anew. */
 const AFTER = drawing(4001, 200, `<rect id="after" width="40" height="40"/>`);
 
 const enter = async () => {

@@ -8,7 +8,7 @@ import { WebSocket } from "ws";
 import { portForTests } from "../server/portForTests.ts";
 
 const root = join(import.meta.dirname, "..");
-/** Beside the built server, which the other tests use. */
+/** Where a server is started, beside the built one that the other tests use. */
 const place = join(root, ".cache/started-server");
 const program = join(place, "start.mjs");
 const folder = mkdtempSync(join(tmpdir(), "velmora-start-"));

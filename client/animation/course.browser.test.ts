@@ -22,7 +22,7 @@ import { showPlaces } from "./sync/showPlaces.ts";
 testInOwnTime();
 const told = openLineForTests();
 
-/** As a page opens it that has just come. */
+/** Opens a cue as a page does that has just come. */
 const open = (cue: string) => {
   replaceDrawingScope(makeScope());
   return openScore(

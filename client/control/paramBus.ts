@@ -51,7 +51,7 @@ export function set(path: string, value: unknown, meta: SignalMeta = NO_META): b
   return changed;
 }
 
-/** Forgets the value of a path to which nobody writes any more: whoever follows it is as if nobody ever had. */
+/** Forgets the value of a path that nothing writes any more, and tells all that follows it. */
 export function forget(path: string): void {
   if (!values.delete(path)) return;
   for (const { ended, onSilence } of byPath.get(path) ?? []) if (!ended) onSilence?.();

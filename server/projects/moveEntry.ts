@@ -14,7 +14,7 @@ export async function moveEntry(from: string, to: string): Promise<void> {
   }
 }
 
-/** Copies a file or folder, whole or not at all. Whoever knows the files by size and time finds the same ones. */
+/** Copies a file or folder, whole or not at all. What knows files by their size and time finds the same ones. */
 export async function copyEntry(from: string, to: string): Promise<void> {
   const copy = unfinishedIn(dirname(to));
   try {

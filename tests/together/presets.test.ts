@@ -18,7 +18,7 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-/** With all that the room tells it of presets. */
+/** Opens a page, and answers it with all that the room tells it of presets. */
 async function enter(keepsPresets = true): Promise<{ page: Page; told: object[] }> {
   const page = await stage.open("");
   if (!keepsPresets) await page.route(/api\/controlxy-presets\?/, (route) => route.abort());

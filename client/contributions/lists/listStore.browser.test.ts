@@ -238,7 +238,7 @@ test("keeps a note to oneself when the room's copy of it goes", () => {
   expect(texts()).toEqual(["old"]);
 });
 
-/** As a script has the performer choose a folder. */
+/** Has the performer choose a folder, as a script does. */
 async function openFolder(name: string, notes?: string) {
   const root = await navigator.storage.getDirectory();
   await root.removeEntry(name, { recursive: true }).catch(() => {});

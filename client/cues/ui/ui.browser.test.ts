@@ -116,7 +116,7 @@ test("what a press on a button fires is known to come from this page alone", () 
   expect(fired).toEqual([true]);
 });
 
-/** As a save does it, on every screen. */
+/** Rewrites a cue on every screen, as a save does. */
 async function rewrite(id: string, text: string): Promise<void> {
   const element = document.getElementById(id)!;
   if (text) updateCueElement(element, text);

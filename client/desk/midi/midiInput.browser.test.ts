@@ -12,7 +12,7 @@ vi.mock("../../engine/fireCue.ts", { spy: true });
 vi.mock("../../transport/jumps/transportNav.ts", { spy: true });
 
 const drawing = `<rect id="bell" data-velmora="osc(addr:bell)" width="10" height="10" />`;
-/** One and the same, as each answer of the browser tells of it. */
+/** One and the same pedal, as each answer of the browser tells of it. */
 const pedals: Partial<MIDIInput>[] = [];
 let permit = () => {};
 const permission = new Promise<void>((resolve) => {

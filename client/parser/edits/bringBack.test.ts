@@ -4,7 +4,7 @@ import { bringBack } from "./bringBack.ts";
 import { type AnyEdit, makeEdit } from "./makeEdit.ts";
 import { noteEdit, type SavedEdit, withNote } from "./savedEdits.ts";
 
-/** As a drawing program has it open all the while. */
+/** The drawing as a drawing program has it open all the while. */
 const OLDER = `<svg>
 <rect id="a" x="1"/>
 <rect id="b" x="2"/>

@@ -59,7 +59,7 @@ export class SeenSaves {
     return isRecord(seen) && Object.keys(seen).some((run) => Object.hasOwn(this.seen, run));
   }
 
-  /** Another file has come, with these entries `otherwise`. Answers those whose change its writer could not know. */
+  /** Another file has come, in which the entries `otherwise` differ. Answers those whose change its writer couldn't know. */
   takeIn(
     { savedAt, seen, changed }: { readonly [Name in "savedAt" | "seen" | "changed"]?: unknown },
     otherwise: readonly string[],

@@ -20,7 +20,7 @@ afterEach(() => {
 
 let count = 0;
 
-/** Each has a name of its own, since the page remembers where faders were. */
+/** Opens a fader with a name of its own, since the page remembers where faders were. */
 async function open(more = ""): Promise<{ uid: string; fader: () => Fader }> {
   const uid = `fader${++count}`;
   await openScore(`<path id="line" d="M0 50 L200 50 Z"/><circle id="a" cx="9" cy="9" r="5" opacity="0.1"
