@@ -1,3 +1,4 @@
+import type { DoneBy } from "../core/happening.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { onMessage, send } from "../core/room.ts";
@@ -12,10 +13,7 @@ import {
   runningAnimations,
 } from "./registry.ts";
 
-/** This page, which tells the others, or every page by itself, as after a rewind. */
-type ResetBy = "here" | "everybody";
-
-const resets = makeListeners<[by: ResetBy]>("[velmoraAnim] Something does not go back to its start:");
+const resets = makeListeners<[by: DoneBy]>("[velmoraAnim] Something does not go back to its start:");
 
 /** Called when everything goes back to its start: ink that a moving pen has left, faders. */
 export const onResetAll = resets.add;
@@ -32,7 +30,7 @@ function resetAnimationsForElement(el: Element | null): number {
 }
 
 /** Puts every element back; what starts with the score starts again from its beginning. Answers their number. */
-export function resetAllAnimations(by: ResetBy = "here"): number {
+export function resetAllAnimations(by: DoneBy = "here"): number {
   const entries = allAnimations();
   const met = entries.filter(({ started }) => started);
   for (const entry of entries) putBack(entry);

@@ -1,4 +1,5 @@
 import type { Message, MessageFields } from "../../common/messages.ts";
+import type { DoneBy } from "../core/happening.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { keepUnheard } from "../core/unheard.ts";
@@ -17,11 +18,6 @@ export type RoomPlace = Pick<MessageFields<"pos_sync">, "kind" | "uid" | "handle
 /** What the room knows the handle of a pad, or a fader, by. */
 export type HandleName = Pick<RoomPlace, "kind" | "uid" | "handleId">;
 
-export interface ToldPlace extends RoomPlace {
-  /** It has been there for a while: nothing has happened. */
-  readonly isRestored: boolean;
-}
-
 const places = new Map<string, RoomPlace>();
 /** The keys of what this page has told the room, as long as it may not have heard that. */
 const unheard = keepUnheard<string>();
@@ -30,7 +26,9 @@ let knownToRoom: Set<string> | null = null;
 /** Set while this page asks where everything is, since its hands move everybody's again. */
 let isBack = false;
 
-const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has moved stays here:");
+const listeners = makeListeners<[place: RoomPlace, by: DoneBy]>(
+  "[control] What the room has moved stays here:",
+);
 
 /** Called with each place that the room tells. */
 export const onRoomPlace = listeners.add;
@@ -75,9 +73,9 @@ export function handleKey({ kind, uid, handleId }: HandleName): string {
   return JSON.stringify([kind, uid, handleId ?? null]);
 }
 
-function take(place: RoomPlace, isRestored: boolean): void {
+function take(place: RoomPlace, by: DoneBy): void {
   notePlace(place);
-  listeners.tell({ ...place, isRestored });
+  listeners.tell(place, by);
 }
 
 /** Takes the places that a newcomer is told. */
@@ -86,7 +84,7 @@ function takeUp(posSyncMap: Message<"pos_sync_snapshot">["posSyncMap"] = {}): vo
   for (const place of Object.entries(posSyncMap).flatMap(placesOf)) {
     knownToRoom?.add(handleKey(place));
     // Others may have moved it since a hand here did, of which they could not hear.
-    if (unheard.givesWay(handleKey(place), place.at)) take(place, true);
+    if (unheard.givesWay(handleKey(place), place.at)) take(place, "nobody");
   }
 }
 
@@ -113,7 +111,8 @@ onMessage("pos_sync", ({ type, ...place }) => {
   if (!isShared() || (place.kind === "xy" && !place.handleId)) return;
   if (!unheard.givesWay(handleKey(place), place.at)) return;
   hands.tell(place);
-  take(place, false);
+  // A page that keeps silent towards outside software leaves it to the others to tell that.
+  take(place, place.isHeard ? "elsewhere" : "everybody");
 });
 onMessage("pos_sync_snapshot", ({ posSyncMap }) => {
   takeUp(posSyncMap);

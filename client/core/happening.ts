@@ -23,6 +23,18 @@ export interface Happening {
   readonly due: number | null;
 }
 
+/**
+ * Who has moved something, shown it or put it back, and so who hears of that from this page:
+ *
+ * | by            | who                                                | the room           | outside software   |
+ * | ------------- | -------------------------------------------------- | ------------------ | ------------------ |
+ * | `"here"`      | a performer on this page                           | hears it from here | hears it from here |
+ * | `"everybody"` | every page by itself, as with a preset or a rewind | knows it           | hears one of them  |
+ * | `"elsewhere"` | a performer on another page                        | knows it           | has heard it there |
+ * | `"nobody"`    | it is put back to where the room has it            | knows it           | hears nothing      |
+ */
+export type DoneBy = "here" | "everybody" | "elsewhere" | "nobody";
+
 const context = makeContext<Happening>({ by: null, event: null, due: null });
 
 export const happening = context.get;

@@ -1,4 +1,4 @@
-import { isOver, type ScoreEvent, stepOf } from "../../common/scoreEvent.ts";
+import { isTooLate, type ScoreEvent, stepOf } from "../../common/scoreEvent.ts";
 import { isBy } from "../core/happening.ts";
 import type { Scope } from "../core/scope.ts";
 import type { CueAst } from "../parser/ast.ts";
@@ -82,7 +82,7 @@ onStopped((uid) =>
   callOff((known) => behaviourOf(known.cue.type)?.stop !== undefined && isCalledSo(known, uid)),
 );
 onRelocate(() => {
-  callOff(({ event }) => isOver(stepOf(event), passageNow()));
+  callOff(({ event }) => isTooLate(stepOf(event), passageNow()));
   forgetCalledOff();
 });
 onProject("another", () => forgetCalledOff());

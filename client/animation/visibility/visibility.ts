@@ -1,3 +1,4 @@
+import type { DoneBy } from "../../core/happening.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, roomSettings, send } from "../../core/room.ts";
@@ -48,13 +49,10 @@ export interface VisibilityOptions {
   /** It is shown beside this element. */
   readonly sourceEl?: Element | null;
   /** Whose choice it is; left out, this page's alone, which the project keeps if the others hear of it. */
-  readonly by?: Chooser;
+  readonly by?: DoneBy;
   /** It is no choice, but holds for as long as the score says so. */
   readonly held?: Hold;
 }
-
-/** This page, each page by itself, or another one. */
-type Chooser = "here" | "everybody" | "room";
 
 export interface Hold {
   readonly until: Scope;
@@ -121,7 +119,7 @@ function hold(uid: string, word: Word, { until, as }: Hold): void {
   });
 }
 
-function keep(uid: string, word: Word, by: Chooser): void {
+function keep(uid: string, word: Word, by: DoneBy): void {
   const { visible } = word;
   const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
   const choice = { visible, ...(hasSpeaker(uid) && { byCue: true }) };
@@ -132,7 +130,7 @@ function keep(uid: string, word: Word, by: Chooser): void {
     return;
   }
   keepVisibility(uid, choice);
-  if (by !== "room") saveVisibilityState();
+  if (by !== "elsewhere") saveVisibilityState();
   if (by === "here") send("visibility_sync", { uid, visible, project: project.currentProject });
 }
 
@@ -236,7 +234,7 @@ onScanned((root) => {
 onMessage("visibility_sync", ({ uid, visible, project: of }) => {
   const { follows } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
   if (follows && (!of || of === project.currentProject))
-    setVisibility(uid, visible, { by: "room", dur: ROOM_FADE });
+    setVisibility(uid, visible, { by: "elsewhere", dur: ROOM_FADE });
 });
 setShownElements({ snapshot: getVisibilitySnapshot, apply: applyVisibilitySnapshot });
 publish({

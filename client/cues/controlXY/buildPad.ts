@@ -1,4 +1,5 @@
-import { knownPlaces, onRoomPlace, type RoomPlace } from "../../control/roomPlaces.ts";
+import { knownPlaces, notePlace, onRoomPlace, type RoomPlace } from "../../control/roomPlaces.ts";
+import type { DoneBy } from "../../core/happening.ts";
 import type { Scope } from "../../core/scope.ts";
 import { createLauncher } from "../../presets/launcher/createLauncher.ts";
 import { type HandlePlace, xyPads } from "../../presets/xyPads.ts";
@@ -10,7 +11,7 @@ import { isHandleMuted, muteChanged, mutesCleared } from "./mutes.ts";
 import { measureField } from "./padField.ts";
 import { watchFingers } from "./padFingers.ts";
 import { makePadHandle, type PadHandle } from "./padHandle.ts";
-import { type Mover, makePadOutput } from "./padOutput.ts";
+import { makePadOutput } from "./padOutput.ts";
 import type { PadSettings } from "./padSettings.ts";
 
 /** Makes drawn elements a pad, until the scope ends. */
@@ -26,18 +27,18 @@ export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scop
   }
   const output = makePadOutput(settings, scope);
 
-  /** Moves a handle from outside, unless a performer has muted it. */
-  function move(handleId: string, place: HandlePlace, by: Mover | "restored"): void {
+  /** Moves a handle from outside. Answers where it stands then; undefined where it stays, as a performer has muted it. */
+  function move(handleId: string, place: HandlePlace, by: DoneBy): HandlePlace | undefined {
     const handle = handles.find(({ id }) => id === handleId);
     // A script may say anything.
-    if (!handle || !Number.isFinite(place.x + place.y + (place.p ?? 0))) return;
+    if (!handle || !Number.isFinite(place.x + place.y + (place.p ?? 0))) return undefined;
     if (isHandleMuted(uid, handleId)) {
       console.log(`[controlXY] Handle ${handleId} is muted, ignoring automation`);
-      return;
+      return undefined;
     }
     handle.putAt(place);
-    if (by === "restored") output.restored(handle);
-    else output.moved(handle, by);
+    output.moved(handle, by);
+    return handle.place();
   }
 
   for (const handle of handles) {
@@ -46,20 +47,23 @@ export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scop
     const at = place && readPlace(place);
     if (at) handle.putAt(at);
     // Its followers have a value from the start.
-    output.restored(handle);
+    output.moved(handle, "nobody");
   }
-  const leave = onRoomPlace((told) => {
+  const leave = onRoomPlace((told, by) => {
     const at = told.kind === "xy" && told.uid === uid ? readPlace(told) : null;
-    if (at && told.handleId) move(told.handleId, at, moverOf(told));
+    if (at && told.handleId) move(told.handleId, at, by);
   });
   scope.add(leave);
 
-  watchFingers({ uid, bounds, field, handles, moved: (handle) => output.moved(handle, "hand") }, scope);
+  watchFingers({ uid, bounds, field, handles, moved: (handle) => output.moved(handle, "here") }, scope);
   watchMutes(uid, handles, scope);
   if (launcher) createLauncher({ uid, bounds, ...launcher }, scope);
 
-  const setPosition = (id: string, x: number, y: number, p?: number) =>
-    move(id, p === undefined ? { x, y } : { x, y, p }, "preset");
+  const setPosition = (id: string, x: number, y: number, p?: number) => {
+    const place = move(id, p === undefined ? { x, y } : { x, y, p }, "everybody");
+    // The room hears of presets by a message of their own.
+    if (place) notePlace({ kind: "xy", uid, handleId: id, ...place });
+  };
   const entry = {
     uid,
     handles: handles.map(({ id }) => id),
@@ -116,11 +120,6 @@ function watchMutes(uid: string, handles: readonly PadHandle[], scope: Scope): v
   };
   show();
   for (const event of [muteChanged, mutesCleared]) scope.add(event.on(show));
-}
-
-function moverOf({ isRestored, isHeard }: { isRestored: boolean; isHeard?: boolean | null | undefined }) {
-  if (isRestored) return "restored";
-  return isHeard ? "room" : "silentRoom";
 }
 
 function readPlace({ x, y, p }: RoomPlace): HandlePlace | null {

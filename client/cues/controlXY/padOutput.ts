@@ -1,27 +1,15 @@
 import { hasOscOutput, sendOSC } from "../../control/oscOutput.ts";
 import { PUBLISH_THROTTLE_MS, publishSignal, restoreSignal } from "../../control/publishSignal.ts";
-import { notePlace, type RoomPlace, tellPlace } from "../../control/roomPlaces.ts";
+import { tellPlace } from "../../control/roomPlaces.ts";
+import type { DoneBy } from "../../core/happening.ts";
 import { paced } from "../../core/pace.ts";
 import type { Scope } from "../../core/scope.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import type { PadHandle } from "./padHandle.ts";
 import type { PadSettings } from "./padSettings.ts";
 
-/** Who has moved a handle. */
-export type Mover =
-  /** A performer on this page: the room and outside software hear it from here. */
-  | "hand"
-  /** A preset, on every page alike. */
-  | "preset"
-  /** Another page, which has told outside software. */
-  | "room"
-  /** Another page, which keeps silent towards outside software. */
-  | "silentRoom";
-
 export interface PadOutput {
-  moved(handle: PadHandle, by: Mover): void;
-  /** It was put back into its place. Parameters follow, and nothing has happened. */
-  restored(handle: PadHandle): void;
+  moved(handle: PadHandle, by: DoneBy): void;
 }
 
 const ROOM_INTERVAL_MS = 50;
@@ -34,7 +22,7 @@ export function makePadOutput(
   const forSignals = new Set<PadHandle>();
   const forRoom = new Set<PadHandle>();
   const messengers = new Map<PadHandle, () => void>();
-  const movers = new Map<PadHandle, Mover>();
+  const movers = new Map<PadHandle, DoneBy>();
 
   const tellSignals = paced(
     PUBLISH_THROTTLE_MS,
@@ -53,7 +41,7 @@ export function makePadOutput(
       if (!handle) return;
       forRoom.delete(handle);
       const isHeard = oscInterval === null || hasOscOutput();
-      tellPlace({ ...roomPlaceOf(handle), isHeard, at: roomNow() });
+      tellPlace({ kind: "xy", uid, handleId: handle.id, ...handle.place(), isHeard, at: roomNow() });
       // The other handles have their turn.
       if (forRoom.size > 0) tellRoom();
     },
@@ -68,7 +56,7 @@ export function makePadOutput(
       oscInterval ?? 0,
       () => {
         const args = Object.values(handle.place());
-        const own = movers.get(handle) === "hand";
+        const own = movers.get(handle) === "here";
         sendOSC({ type: "osc_value", addr, args, timestamp: Date.now(), own });
       },
       scope,
@@ -77,31 +65,22 @@ export function makePadOutput(
     return tell;
   }
 
-  const roomPlaceOf = (handle: PadHandle): RoomPlace => ({
-    kind: "xy",
-    uid,
-    handleId: handle.id,
-    ...handle.place(),
-  });
-
   return {
     moved(handle, by) {
+      if (by === "nobody") {
+        restoreSignal("controlXY", uid, channelsOf(handle));
+        return;
+      }
       movers.set(handle, by);
       // The last one to move speaks for the whole pad.
       forSignals.delete(handle);
       forSignals.add(handle);
       tellSignals();
-      if (oscInterval !== null && by !== "room") messengerOf(handle)();
-      if (by === "hand") {
+      if (oscInterval !== null && by !== "elsewhere") messengerOf(handle)();
+      if (by === "here") {
         forRoom.add(handle);
         tellRoom();
-      } else {
-        forRoom.delete(handle);
-        if (by === "preset") notePlace(roomPlaceOf(handle));
-      }
-    },
-    restored(handle) {
-      restoreSignal("controlXY", uid, channelsOf(handle));
+      } else forRoom.delete(handle);
     },
   };
 }

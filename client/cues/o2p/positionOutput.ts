@@ -5,6 +5,7 @@ import { sendOSC } from "../../control/oscOutput.ts";
 import { restoreSignal } from "../../control/publishSignal.ts";
 import { leapBy, type VelocityChannels, velocityChannels } from "../../control/velocity.ts";
 import { watchLayout } from "../../core/frame.ts";
+import type { DoneBy } from "../../core/happening.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
 import { cornerPassed, cornersOf } from "./corners.ts";
@@ -19,23 +20,13 @@ export interface PositionOutput {
     readonly clock?: number;
     readonly turned?: number | undefined;
     /** Left out, everybody. */
-    readonly by?: MovedBy;
+    readonly by?: DoneBy;
   }): void;
   /** It has been put elsewhere, and has passed nothing on the way. */
   jumped(from: Point): void;
   /** A new lap begins at the other end of the path. */
   leapt(from: Point, to: Point): void;
 }
-
-export type MovedBy =
-  /** Every page moves it alike, and one of them is heard outside. */
-  | "everybody"
-  /** A hand on this page: outside software hears it from here. */
-  | "here"
-  /** A hand on another page, which has told outside software. */
-  | "elsewhere"
-  /** It was put back to where the room has it. Parameters follow, and nothing has happened. */
-  | "nobody";
 
 /** Milliseconds between two messages, where `osc:` asks for no more. */
 const LEAST_MS = 30;

@@ -10,6 +10,7 @@ import { makeStage } from "../../../animation/stage.ts";
 import { registerFaderUpdateCallback } from "../../../control/faderDefaults.ts";
 import { forgetSource } from "../../../control/publishSignal.ts";
 import { normalizeHmodeValue } from "../../../control/rotationMath.ts";
+import type { DoneBy } from "../../../core/happening.ts";
 import { makeListeners } from "../../../core/listeners.ts";
 import { callOff, runAfter, type Timer } from "../../../core/runAfter.ts";
 import type { Scope } from "../../../core/scope.ts";
@@ -19,7 +20,7 @@ import type { FaderPlace } from "../../../presets/pathFaders.ts";
 import { handTable } from "../../../score/pathTable.ts";
 import { scopeOf } from "../../../state/cueScope.ts";
 import { readPathPlan } from "../pathPlan.ts";
-import { type MovedBy, makePositionOutput } from "../positionOutput.ts";
+import { makePositionOutput } from "../positionOutput.ts";
 import { giveWay, type Traveller } from "../traveller.ts";
 import { shareFader } from "./shareFader.ts";
 
@@ -42,16 +43,13 @@ export interface Fader {
   readonly scope: Scope;
   /** How much of its own part lies behind it, 0..1: what its label says. */
   readonly share: number;
-  /** Puts it on a position of its path. */
-  moveTo(position: number, options?: { readonly by?: Mover }): void;
+  /** Puts it on a position of its path. Left out, `by` is a performer on this page. */
+  moveTo(position: number, options?: { readonly by?: DoneBy }): void;
   /** Sets the value 0..1 of its rotation handle. */
-  turnTo(value: number, by?: Mover): void;
+  turnTo(value: number, by?: DoneBy): void;
   /** Calls back after each move and turn, for code that draws what turns it. */
   onMoved(show: () => void): void;
 }
-
-/** A hand on this page tells the room. A preset glides on every page by itself. */
-export type Mover = "hand" | "preset";
 
 /** A fader that has not moved for so long is at rest, and says its place once more. */
 const REST_MS = 50;
@@ -101,7 +99,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: Arg
   stage.note("drag to control");
   const output = makePositionOutput(stage, traveller, { isFader: true });
   let rest: Timer | undefined;
-  const tell = (by: MovedBy) => {
+  const tell = (by: DoneBy) => {
     output.tell({ turned, by });
     callOff(rest);
     rest = runAfter(REST_MS, () => scope.signal.aborted || output.tell({ turned, by }));
@@ -153,15 +151,15 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: Arg
     get share() {
       return share();
     },
-    moveTo(position, { by = "hand" } = {}) {
+    moveTo(position, { by = "here" } = {}) {
       stand(within01(position));
-      tell(by === "hand" ? "here" : "everybody");
-      room.tell(place(), by === "hand");
+      tell(by);
+      room.tell(place(), by === "here");
     },
-    turnTo(value, by = "hand") {
+    turnTo(value, by = "here") {
       turned = within01(value);
-      tell(by === "hand" ? "here" : "everybody");
-      room.tell(place(), by === "hand");
+      tell(by);
+      room.tell(place(), by === "here");
       moves.tell();
     },
     onMoved: (show) => void moves.add(show),
@@ -169,8 +167,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: Arg
   scope.add(
     onResetAll((by) => {
       // One word to thirty pages would otherwise become thirty.
-      const isTold = by === "here" || !leadership.isFollower();
-      fader.moveTo(home, { by: isTold ? "hand" : "preset" });
+      fader.moveTo(home, { by: leadership.isFollower() ? by : "here" });
     }),
   );
   faders.set(element, fader);

@@ -1,3 +1,4 @@
+import type { DoneBy } from "../../../core/happening.ts";
 import { runWithin } from "../../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
 import { lastInHand } from "../../../presets/hands.ts";
@@ -9,7 +10,7 @@ import {
   type PathFaderEntry,
 } from "../../../presets/pathFaders.ts";
 import { scopeOf } from "../../../state/cueScope.ts";
-import { type Fader, type Mover, nearestOwn, onFader } from "./fader.ts";
+import { type Fader, nearestOwn, onFader } from "./fader.ts";
 
 /** Faders that `group:` puts together: presets keep and recall them as one. */
 interface OpenGroup extends FaderGroup {
@@ -35,7 +36,7 @@ export function groupOf(id: string): OpenGroup | undefined {
 
 function openGroup(groupId: string): OpenGroup {
   const faders: OpenGroup["faders"] = {};
-  const put = (id: string, place: FaderPlace, by: Mover) => {
+  const put = (id: string, place: FaderPlace, by: DoneBy) => {
     const fader = faders[id]?.fader;
     if (fader) move(fader, place, by);
   };
@@ -48,10 +49,10 @@ function openGroup(groupId: string): OpenGroup {
     setPosition(id, t, p) {
       const uid = faders[id]?.uid ?? "";
       if (lastInHand({ kind: "o2p", uid }) < Number.POSITIVE_INFINITY)
-        put(id, p === undefined ? { t } : { t, p }, "hand");
+        put(id, p === undefined ? { t } : { t, p }, "here");
     },
     applyPositions(places) {
-      for (const [id, place] of Object.entries(places)) put(id, place, "preset");
+      for (const [id, place] of Object.entries(places)) put(id, place, "everybody");
     },
   };
 }
@@ -78,7 +79,7 @@ function giveLauncher(group: OpenGroup): void {
 }
 
 /** Moves a fader within its own part of the path. */
-function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
+function move(fader: Fader, { t, p }: FaderPlace, by: DoneBy): void {
   fader.moveTo(nearestOwn(fader, t), { by });
   if (p !== undefined && fader.turned !== undefined) fader.turnTo(p, by);
 }

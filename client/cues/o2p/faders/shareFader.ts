@@ -9,13 +9,13 @@ import {
   type RoomPlace,
   tellPlace,
 } from "../../../control/roomPlaces.ts";
+import type { DoneBy } from "../../../core/happening.ts";
 import { makeListeners } from "../../../core/listeners.ts";
 import { paced } from "../../../core/pace.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
 import type { FaderPlace } from "../../../presets/pathFaders.ts";
 import { ownColor } from "../../../state/identity.ts";
 import { roomNow } from "../../../transport/room/roomNow.ts";
-import type { MovedBy } from "../positionOutput.ts";
 
 /** Milliseconds between two words on one fader. The last one of a movement is always said. */
 const LEAST_MS = 50;
@@ -32,7 +32,7 @@ export function shareFader(
   element: Element,
   cfg: AnimCfg,
   scope: Scope,
-  follow: (place: FaderPlace, by: MovedBy) => void,
+  follow: (place: FaderPlace, by: DoneBy) => void,
 ) {
   const { uid, oscToggle } = cfg;
   let more: Partial<RoomPlace> = {};
@@ -51,10 +51,10 @@ export function shareFader(
     ENDLESS,
   );
   scope.add(
-    onRoomPlace((told) => {
+    onRoomPlace((told, by) => {
       if (told.kind !== "o2p" || told.uid !== uid) return;
       const place = placeOf(told);
-      if (place) follow(place, told.isRestored ? "nobody" : told.isHeard ? "elsewhere" : "everybody");
+      if (place) follow(place, by);
       if (typeof told.oscEnabled === "boolean") takeOsc(uid, told.oscEnabled, told.oscColor, false);
     }),
   );
