@@ -1,6 +1,6 @@
 /**
  * A process beside the server, for work that would hold up the room's clock. A file can be made to fill the memory of
- * whoever reads it: then this process ends, and neither the server nor other work with it.
+ * what reads it: then this process ends, and neither the server nor other work with it.
  */
 import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";

@@ -71,7 +71,7 @@ test("a silent signal starts from the default, else from its low end", () => {
   expect(bindAndWrite(follow("t", { range: [3, 9] }), {}, [1])).toEqual({ start: 3, updates: [9] });
 });
 
-test("whoever follows a source that is taken back is as if it had never spoken", () => {
+test("what follows a source that is taken back is as if it had never spoken", () => {
   const heard: number[] = [];
   const hear = (value: number) => heard.push(value);
   const breath = follow("opacity", { range: [20, 40] });

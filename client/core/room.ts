@@ -140,7 +140,7 @@ function noteSync(message: Message<"sync">): Message<"sync"> {
   return { ...message, state: { ...state, drawn: drawing } };
 }
 
-/** Has the page hear a message, whoever says it: what it does then belongs to the event that has caused the message. */
+/** Has the page hear a message, its own or the room's: what it does then belongs to the event that has caused the message. */
 export function hearMessage(message: AnyMessage): void {
   const event = "event" in message && message.event ? message.event : null;
   during({ event }, () => handlers.get(message.type)?.tell(message));

@@ -44,7 +44,7 @@ test("of two elements with one name, a finished cue runs the one in its own draw
   expect(log).toEqual(["page on second"]);
 });
 
-test("whoever waits for a cue hears of its end, or goes on after a while", async () => {
+test("what waits for a cue hears of its end, or goes on after a while", async () => {
   vi.useFakeTimers();
   const ends: string[] = [];
   void waitForCueComplete("film").then(() => ends.push("film"));

@@ -340,7 +340,7 @@ test("a resized window and a moved element change nothing but the element's plac
   expect(heardSince(() => play(401))).toEqual(["a"]);
 });
 
-test("whoever fails keeps none of the cues from firing, ending and returning to their start", async () => {
+test("a listener that fails keeps none of the cues from firing, ending and returning to their start", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   let isBroken = true;
   const fail = () => {

@@ -144,7 +144,7 @@ function look(entry: CueEntry): MetCue | null {
   known.edges = now;
   if (known.unwinds && now.leading > 0 && before.leading <= 0) unwind(entry);
   const meeting = meetingOf(known, before, now);
-  // Asked now, so that whoever hides a layer need not tell, and before any cue changes the drawing.
+  // Asked now, so that nobody need tell that a layer is hidden, and before any cue changes the drawing.
   return meeting && { ...meeting, entry, known, isShown: isRendered(entry.element) };
 }
 

@@ -9,7 +9,7 @@ import { textOf } from "./textOf.ts";
 
 /**
  * A project may be read from and saved to a folder on the performer's own machine in place of the server. One
- * folder is open at a time; whoever touches project files first asks `isActiveForProject`.
+ * folder is open at a time; code that touches project files first asks `isActiveForProject`.
  */
 declare global {
   interface FileSystemHandle {
@@ -55,7 +55,7 @@ const isActiveForProject = (project: string): boolean => folderOf(project) !== n
 /** The project on this page, and the folder that it was opened from; null for one of the server. */
 let home: { readonly project: string; readonly folder: FileSystemDirectoryHandle | null } | null = null;
 
-/** The project's folder, if it is the open one. Whoever holds it can write there also when another has been opened. */
+/** The project's folder, if it is the open one. What holds it can write there also when another has been opened. */
 export function folderOf(project: string): FileSystemDirectoryHandle | null {
   // A script can open a folder that only has the name of the project on this page. Neither gets what is the other's.
   const isNamesake = home?.project === project && home.folder !== folder;

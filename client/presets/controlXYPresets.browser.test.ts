@@ -86,7 +86,7 @@ test("what a hand takes stays with it, on whichever page, and the rest goes on",
   expect(both()).toEqual([1, 1]);
 });
 
-test("what all pages recall at a cue moves the pads once, whoever comes to it first", async () => {
+test("what all pages recall at a cue moves the pads once, whichever comes to it first", async () => {
   const hear = (fields: object) => handleSocketMessage(JSON.stringify(fields));
   hear({ type: "sync" });
   const meet = () =>

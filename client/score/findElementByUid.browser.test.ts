@@ -25,7 +25,7 @@ test("an element is found by the uid of each of its cues, not by that of one it 
     undefined,
     undefined,
   ]);
-  // Its signals go by the id, and whoever follows them by another name waits in vain.
+  // Its signals go by the id, and what follows them by another name waits in vain.
   for (const source of ["wind mill", "g12"])
     noteSignalRef({ source, channel: "t" }, document.getElementById("pad")!, "");
   expect(getUnresolvedRefs().map(({ name }) => name)).toEqual(["wind mill.t"]);

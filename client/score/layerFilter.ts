@@ -63,7 +63,7 @@ export function scanLayers(svg: Element): void {
   choice = storedChoice() ?? NO_CHOICE;
 }
 
-/** Shows all layers as they are drawn, for whoever is about to change them. Answers how to go on. */
+/** Shows all layers as they are drawn, for code that is about to change them. Answers how to go on. */
 export function showAsDrawn(drawing: Element): () => void {
   if (drawing !== scoreDrawing()) return () => {};
   for (const { group, opacity } of layers.values()) group.style.opacity = opacity;

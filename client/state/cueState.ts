@@ -5,7 +5,7 @@ import { onProject } from "./projectLife.ts";
 
 /** One cue that the playhead fires. */
 export interface CueEntry {
-  /** The cue's expression: its identity between clients. */
+  /** The cue's expression, by which all clients know it. */
   readonly id: string;
   /** `id`, or `id#2` for the second element with the same expression: state is kept under this. */
   readonly key: string;

@@ -84,7 +84,7 @@ import "../transport/loopPlayback.ts";
 import "../transport/playheadLook.ts";
 import "../transport/jumps/teleportPlayhead.ts";
 import "../transport/transportSignal.ts";
-import { initLeadership } from "../animation/sync/lead.ts";
+import { initLeadership } from "../animation/sync/leader.ts";
 import { startContributions } from "../contributions/startContributions.ts";
 import { initBackgroundClock } from "../core/backgroundClock.ts";
 import { startFrames } from "../core/frame.ts";

@@ -17,7 +17,7 @@ function pressEscape(on: Element = document.body, more: KeyboardEventInit = {}):
   );
 }
 
-test("each press backs out of one thing, the innermost first, and whoever fails keeps nobody in", () => {
+test("each press backs out of one thing, the innermost first, and one that fails keeps nobody in", () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   layer("drawing", "mode");
   layer("console", "panel");

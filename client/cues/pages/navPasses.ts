@@ -9,7 +9,7 @@ import { tellRoom } from "../../transport/room/tellRoom.ts";
 
 /**
  * `nav(jump@A, repeats:3)` goes back three times and then lets the playhead pass. A device that another one takes
- * along never meets the cue itself, so whoever counts tells the others.
+ * along never meets the cue itself, so the one that counts tells the others.
  */
 const navRepeatMap = new Map<string, number>();
 

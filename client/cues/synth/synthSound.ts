@@ -10,7 +10,7 @@ import { buildSynthGraph, changeEffects, type SynthGraph } from "./synthGraph.ts
 import { isNoise, isShape, ToneSource } from "./toneSource.ts";
 
 /** Seconds before a sound begins or changes: the audio engine has computed the next few thousandths already. */
-const LEAD = 0.005;
+const SOONEST = 0.005;
 /** Seconds that a change of a sounding voice takes. */
 const CHANGE = 0.05;
 /** Seconds that a live change of pitch takes at most. */
@@ -53,7 +53,7 @@ export class SynthSound {
 
   /** The next moment at which something can begin without a click. */
   get soon(): number {
-    return this.audio.currentTime + LEAD;
+    return this.audio.currentTime + SOONEST;
   }
 
   /** Opens the signal chain, as it would be after so many seconds. The source begins with `play`. */
@@ -108,7 +108,7 @@ export class SynthSound {
     this.changePitch(params["freq"], at);
     if (!isOn(params["retrigger"])) return;
     this.envelope = params["env"] === undefined ? this.envelope : readEnvelope(params["env"]);
-    const silence = at + LEAD;
+    const silence = at + SOONEST;
     graph.envelope.through(at, [{ at: silence, value: 0 }, ...heldNote(this.envelope, silence)]);
   }
 

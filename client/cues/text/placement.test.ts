@@ -27,8 +27,8 @@ test.each([
 });
 
 test("a tablet that is turned shows the speaker the same words", () => {
-  const wide = { box: 400, lead: 400, text: 1000 };
-  const narrow = { box: 600, lead: 600, text: 1800 };
+  const wide = { box: 400, padding: 400, text: 1000 };
+  const narrow = { box: 600, padding: 600, text: 1800 };
   // The middle of the text is in the middle of the box.
   expect(keepReading(700, wide, narrow)).toBe(1200);
   expect([0, scrollLength(wide)].map((shift) => keepReading(shift, wide, narrow))).toEqual([

@@ -26,18 +26,18 @@ export function isOver(playhead: Box, area: Box, isVertical: boolean): boolean {
 export interface ScrollShape {
   readonly box: number;
   /** The empty space above the text, and as much below it. */
-  readonly lead: number;
+  readonly padding: number;
   readonly text: number;
 }
 
 /** How far its column moves from the first line's coming to the last one's leaving. */
-export function scrollLength({ box, lead, text }: ScrollShape): number {
-  return Math.max(0, 2 * lead + text - box);
+export function scrollLength({ box, padding, text }: ScrollShape): number {
+  return Math.max(0, 2 * padding + text - box);
 }
 
 /** Where the column stands in a box of another shape, so that the same words are in the middle of it. */
 export function keepReading(shift: number, before: ScrollShape, after: ScrollShape): number {
-  const read = (shift - before.lead + before.box / 2) / before.text;
-  const next = read * after.text + after.lead - after.box / 2;
+  const read = (shift - before.padding + before.box / 2) / before.text;
+  const next = read * after.text + after.padding - after.box / 2;
   return Math.min(Math.max(0, next), scrollLength(after));
 }

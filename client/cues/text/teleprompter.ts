@@ -52,8 +52,8 @@ export const runScrollMode: ShowText = async ({ params, items, token, element, s
 /** One animation that the browser runs by itself, so that nothing else on the page makes it stumble. */
 function scrollUp({ container, inner }: TextBox, speed: number, from: number) {
   const shapeNow = (): ScrollShape => {
-    const lead = Number.parseFloat(getComputedStyle(inner).paddingTop);
-    return { lead, box: container.clientHeight, text: inner.offsetHeight - 2 * lead };
+    const padding = Number.parseFloat(getComputedStyle(inner).paddingTop);
+    return { padding, box: container.clientHeight, text: inner.offsetHeight - 2 * padding };
   };
   const pxPerMs = Math.abs(speed) / 1000;
   const scrollThrough = (of: ScrollShape) => {

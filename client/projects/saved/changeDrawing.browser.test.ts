@@ -131,7 +131,7 @@ test("what a drawing declares with its first clone, and notes for its program, o
   expect(use?.getAttributeNS("urn:n", "label")).toBe("copy");
 });
 
-test("whoever reads names hears that a shape has got one, as a rehearsal mark does", async () => {
+test("what reads names hears that a shape has got one, as a rehearsal mark does", async () => {
   const svg = await openScore(LAYER);
   const told = new Set<string>();
   const leave = onMoved(({ element }) => void told.add(element.id));

@@ -13,7 +13,7 @@ export function namesOf(element: Element): readonly string[] {
 /**
  * Of several shapes with one name, as a drawing program makes them by duplicating, the last one in the drawing bears it. To
  * be asked before the drawing changes. The answer sees to that afterwards, once some have gone and others have been `read`
- * anew: whoever is read takes the name. What nobody bears any more says nothing, either.
+ * anew: the one that is read takes the name. What nobody bears any more says nothing, either.
  */
 export function keepNames(
   drawing: Element,

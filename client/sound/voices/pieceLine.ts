@@ -18,7 +18,7 @@ const LATEST = 0.02;
  * Seconds from the audio clock's now until a sound can begin at its very moment. Firefox begins what is due now later than
  * it says, and the second piece would come too early.
  */
-const LEAD = navigator.userAgent.includes("Firefox") ? 0.02 : 0;
+const SOONEST = navigator.userAgent.includes("Firefox") ? 0.02 : 0;
 
 export interface PieceLineOrder {
   readonly sound: Sound;
@@ -58,7 +58,7 @@ export class PieceLine {
     const { sound, segment, speed, covered, startsAt } = order;
     this.order = order;
     this.isTape = sound instanceof Tape;
-    const late = this.isTape ? Math.max(0, this.now + LEAD - startsAt) : 0;
+    const late = this.isTape ? Math.max(0, this.now + SOONEST - startsAt) : 0;
     order.pace?.slip(late);
     this.startsAt = startsAt + late;
     this.rate = Math.abs(speed);

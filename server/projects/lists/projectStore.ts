@@ -84,7 +84,7 @@ export interface StoreEvents<Entry> {
 
 export interface StoreSurroundings {
   readonly paths: Pick<ProjectPaths, "resolveProjectFile" | "makeOwn">;
-  /** Loads and changes of one project follow each other; whoever calls `load` holds the project's turn. */
+  /** Loads and changes of one project follow each other; what calls `load` holds the project's turn. */
   readonly turns: Turns;
   readonly times: SaveTimes;
 }

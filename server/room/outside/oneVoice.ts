@@ -42,7 +42,7 @@ const STRAY_MS = 500;
 
 /**
  * Lets what every page tells be heard once. The source's word goes out at once, and the others' copies wait: should
- * the source fall silent, whoever takes over has told them already.
+ * the source fall silent, the page that takes over has told them already.
  */
 export function speakWithOneVoice(source: () => Member | null) {
   let events: Event[] = [];
@@ -71,7 +71,7 @@ export function speakWithOneVoice(source: () => Member | null) {
       if (event.state !== "waits") continue;
       const isOver = toldUntil >= event.at + STRAY_MS;
       const isSkipped = isOver && event.at < skippedUntil;
-      // When no page answers in time, whoever tells is heard.
+      // When no page answers in time, any that tells it is heard.
       const isUnheard = isSkipped || (isSilent && now - event.since >= STRAY_MS);
       const mayStandIn = isUnheard && !event.isAstray && now - event.at < MEMORY_MS;
       const [first] = mayStandIn ? event.tellers.values() : [];

@@ -70,7 +70,7 @@ export function speakOutside(
       for (const { end, by } of [...sounding.values()]) if (of === "all" || by === of) play(end, null);
     },
 
-    /** To be called now and then: whoever speaks may have fallen silent. */
+    /** To be called now and then: the page that speaks may have fallen silent. */
     settle(): void {
       oscVoice.settle();
       noteVoice.settle();

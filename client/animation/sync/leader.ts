@@ -4,7 +4,7 @@ import { onProject } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
 import { setLeadership } from "../leadership.ts";
 import { checkAnimationVisibility } from "../velmoraObserver.ts";
-import { type LeadEvent, nextRole, type Role, waitForTurn } from "./leadRules.ts";
+import { type LeadEvent, nextRole, type Role, waitForTurn } from "./leaderRules.ts";
 import { showPlaces } from "./showPlaces.ts";
 
 /**

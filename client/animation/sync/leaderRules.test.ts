@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type LeadEvent, nextRole, type Role, waitForTurn } from "./leadRules.ts";
+import { type LeadEvent, nextRole, type Role, waitForTurn } from "./leaderRules.ts";
 
 test.each<[what: string, events: LeadEvent[], roles: Role[]]>([
   ["alone in the room", ["turn"], ["leader"]],
