@@ -62,13 +62,13 @@ test("notes of two who write at once are on every screen, and what is written fo
  * Saves the score with all music that far from where it first was, and waits until the page shows it. `saved` is the time of
  * the save, in seconds.
  */
-async function compose(page: Page, way: number, length = 3000, saved = Date.now() / 1000): Promise<void> {
-  const bars = [1, 2, 3].map((bar) => `<rect id="bar${bar}" x="${way + 500 * bar}" width="9" height="9"/>`);
+async function compose(page: Page, shift: number, length = 3000, saved = Date.now() / 1000): Promise<void> {
+  const bars = [1, 2, 3].map((bar) => `<rect id="bar${bar}" x="${shift + 500 * bar}" width="9" height="9"/>`);
   const score = join(stage.projectsDir, "hall/score.svg");
   await writeFile(`${score}.new`, drawing(length, 300, bars.join("")));
   await utimes(`${score}.new`, saved, saved);
   await rename(`${score}.new`, score);
-  await page.waitForSelector(`#score #bar1[x="${way + 500}"]`, { state: "attached" });
+  await page.waitForSelector(`#score #bar1[x="${shift + 500}"]`, { state: "attached" });
 }
 
 test("a note that is being written goes along with the others as a composer moves all music, again and again within a second", async () => {
@@ -118,12 +118,12 @@ test("nobody sees a note beside its music, in the room or outside, and what is w
   await shows(ben, "breathe");
   await ben.click("#ws-toggle-button");
   for (const page of pages) await page.evaluate(watchFrames);
-  for (const [way, length] of [
+  for (const [shift, length] of [
     [200, 3000],
     [500, 3300],
     [100, 3000],
   ] as const) {
-    for (const page of pages) await compose(page, way, length);
+    for (const page of pages) await compose(page, shift, length);
     await ben.waitForTimeout(700);
   }
   for (const page of pages)

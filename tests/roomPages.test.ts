@@ -93,7 +93,7 @@ test("whoever goes elsewhere in the score takes all screens there at once from t
   const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
   const call = (text: string) => () => pages[0].evaluate(text);
   const seekBar = () => pages[0].locator("#seek-bar").fill("80");
-  for (const [way, from, to] of [
+  for (const [goThere, from, to] of [
     [call("jumpToNextRehearsalMark()"), 0, 1000],
     [call("jumpToRehearsalMark('B')"), 0, 3000],
     [call("jumpToPreviousRehearsalMark()"), 3000, 1000],
@@ -106,7 +106,7 @@ test("whoever goes elsewhere in the score takes all screens there at once from t
     await expect.poll(() => place(pages[1])).toBeCloseTo(from, -1);
     await open(pages[0], "page(a:60)");
     await expectSame(pages, /^a/);
-    await way();
+    await goThere();
     await expectSame(pages, /^score/);
     for (const page of pages) await expect.poll(() => place(page)).toBeCloseTo(to, -1);
   }

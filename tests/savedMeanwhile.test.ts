@@ -209,11 +209,11 @@ test("whoever waits for a longer drawing has the same music and the same notes b
 });
 
 test("the playhead stays at its music as the page grows before it, also where all music was moved just before", async () => {
-  const bars = (way: number, length: number) =>
+  const bars = (shift: number, length: number) =>
     drawing(
       length,
       200,
-      [1, 2, 3].map((bar) => `<path id="bar${bar}" d="M${way + 500 * bar} 9v9"/>`).join(""),
+      [1, 2, 3].map((bar) => `<path id="bar${bar}" d="M${shift + 500 * bar} 9v9"/>`).join(""),
     );
   await writeProject(stage.projectsDir, "piece", { "score.svg": bars(0, 4000) });
   const page = await stage.open("?project=piece");

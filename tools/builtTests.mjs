@@ -45,7 +45,7 @@ async function bundleTests() {
     .map((file) => join(root, "client", file))
     .filter((file) => !needsModules(file))
     .map(nameOf);
-  // Imported this way, each module begins when the first test asks for it.
+  // Imported so, each module begins when the first test asks for it.
   const rows = files.map((file) => `${JSON.stringify(file)}: () => import("./${file}"),`);
   const { outputFiles } = await build({
     stdin: { contents: `export const tests = {\n${rows.join("\n")}\n};`, resolveDir: root },

@@ -2,7 +2,7 @@ import { onNotationMode, setNotationMode } from "../cues/notation/edit/editMode.
 import { isEditing, onEditMode, setEditMode } from "./editMode.ts";
 import { onInkTool, takeInkTool } from "./ink/tools.ts";
 
-/** Whoever writes notes puts pen and pins down, and the other way round: a press on the score has one meaning. */
+/** Staves, pins and ink are written by one tool at a time: a press on the score has one meaning. */
 export function holdOneTool(): void {
   onNotationMode((mode) => {
     if (!mode) return;

@@ -5,7 +5,7 @@ import { Refusal } from "../requests/refusal.ts";
 
 const run = promisify(execFile);
 
-/** The program's own checkout; null when it was installed another way. */
+/** The program's own checkout; null when it was installed otherwise. */
 export async function checkout(appDir: string): Promise<{ branch: string; commit: string } | null> {
   try {
     const top = await git(appDir, "rev-parse", "--show-toplevel");
@@ -50,7 +50,7 @@ async function clearTheWay(appDir: string, keepDemo: (name: string) => Promise<v
     if (demo) inTheWay.add(`scores/${demo}`);
     if (path === "package-lock.json") inTheWay.add(path);
   }
-  // Git keeps it as well, in its own way.
+  // Git keeps it as well, by its own means.
   if (inTheWay.size > 0)
     await git(appDir, ...NOBODY, "stash", "push", "-q", "--include-untracked", "--", ...inTheWay);
 }

@@ -16,7 +16,7 @@ export function inNaturalOrder(names: readonly string[]): string[] {
 
 /**
  * A path inside a project's audio folder, as people and editors write it: "/" at either end means nothing,
- * "" is the folder itself. The trash and the backups are not reached this way.
+ * "" is the folder itself. The trash and the backups are not reached by it.
  */
 export function audioPath(text: unknown): string {
   if (typeof text !== "string") throw new RefusedPath("The path is missing.");
