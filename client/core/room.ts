@@ -75,7 +75,7 @@ let spokenAt: number | undefined;
 /** On this connection, the room first hears that this page has its project open. */
 let opensHere = false;
 
-/** To be set by the room that opens projects: which one this page has, if any. */
+/** To be set by the code that opens projects: which one this page has, if any. */
 export function registerOwnProject(find: () => OwnProject | null): void {
   ownProject = find;
 }

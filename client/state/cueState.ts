@@ -22,7 +22,7 @@ export type EntryOf<Type extends CueType> = CueEntry & { readonly ast: CueOf<Typ
 export interface CueState {
   /** In the order of the scans; a project script may replace the list. */
   cues: CueEntry[];
-  /** Keys fired in this pass, and cue texts that fired once. */
+  /** Keys and cue texts that have fired since the last jump. */
   triggeredCues: Set<string>;
 }
 
