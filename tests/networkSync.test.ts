@@ -36,7 +36,7 @@ test.for(["isolated", "outside the group", "without a network"])(
     const cue = (x: number, text: string) => `<rect data-velmora="${text}" x="${x}" width="4" height="50"/>`;
     const cues = [
       cue(300, "pause(dur:0.5)"),
-      cue(400, "speed(2)"),
+      cue(400, "speed(4)"),
       cue(500, "page(leaf:0.5, after:nav(scroll@B))"),
       cue(900, "nav(jump@C, repeats:1)"),
       cue(1600, "stopwatch(dur:1, next:'nav(scroll@D)')"),
