@@ -30,6 +30,8 @@ const TIDE = drawing(
 async function enter(): Promise<Page> {
   const page = await stage.enter("wind");
   await page.waitForSelector(".launcher-toggle");
+  // The list of all who are here comes after where the room has its pads.
+  await page.waitForFunction("clients.length");
   return page;
 }
 
@@ -71,7 +73,7 @@ test("a pattern plays on every screen, leaves what a hand holds, and ends for al
   await touch(ben, "pointermove", "wind");
   const held = await placeOf(ben, "kite");
   expect(held.x).toBeCloseTo(0.5, 1);
-  await expect.poll(() => placeOf(ada, "kite")).toEqual(held);
+  await expect.poll(() => Promise.all([ada, eva].map((page) => placeOf(page, "kite")))).toEqual([held, held]);
   for (let time = 0; time < 10; time++) {
     await new Promise((resolve) => setTimeout(resolve, 100));
     expect(await Promise.all([ada, ben, eva].map((page) => placeOf(page, "kite")))).toEqual([
