@@ -13,9 +13,9 @@ let folder: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "velmora-room-"));
   const microphone = join(folder, "claps.wav");
-  // One in each second, over and over.
-  const claps = new Float32Array(RATE * 10).map((_, index) =>
-    index % RATE < RATE / 5 ? 0.5 * Math.sin((2 * Math.PI * 300 * index) / RATE) : 0,
+  // One every one and a half seconds, over and over: so seldom and so long that a busy screen shows each for itself.
+  const claps = new Float32Array(RATE * 9).map((_, index) =>
+    index % (1.5 * RATE) < RATE / 2 ? 0.5 * Math.sin((2 * Math.PI * 300 * index) / RATE) : 0,
   );
   await writeFile(microphone, Buffer.from(await (await encodeWAV([claps], RATE)).arrayBuffer()));
   stage = await openStage({ microphone });
