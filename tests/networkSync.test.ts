@@ -1,4 +1,4 @@
-import { afterAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { closeBrowser, drawing, openStage, pressInTurn, writeProject } from "./stage.ts";
 
 const stage = await openStage();
@@ -46,12 +46,12 @@ test.for(["isolated", "outside the group", "without a network"])(
     ];
     const drawings = { "score.svg": drawing(6000, 100, cues.join("")), "pages/leaf.svg": drawing(9, 9, "") };
     // So slow that a busy machine can stop the others before their first rest.
-    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 4 });
+    // Whoever played before has left their room in the middle of the score.
+    const project = `met-${how.replaceAll(" ", "-")}`;
+    await writeProject(stage.projectsDir, project, drawings, { duration_minutes: 4 });
     const cable = await stage.layCable();
-    const other = await stage.enter("met");
-    const performer = await stage.enter("met", { port: cable.port });
-    // Whoever is left here would play on in the next case.
-    onTestFinished(async () => void (await Promise.all([other, performer].map((page) => page.close()))));
+    const other = await stage.enter(project);
+    const performer = await stage.enter(project, { port: cable.port });
     await performer.keyboard.press(" ");
     await other.waitForFunction("isPlaying && playheadX > 50");
     if (how === "isolated") await performer.evaluate("isolateTransport()");
@@ -63,6 +63,7 @@ test.for(["isolated", "outside the group", "without a network"])(
     const whereOthersStand = `[isPlaying, playheadX < 300, speedMultiplier, pageState.mode,
       document.getElementById("cue-stopwatch-countdown")]`;
     expect(await other.evaluate(whereOthersStand)).toEqual([false, true, 1, "scroll", null]);
+    await Promise.all([other, performer].map((page) => page.close()));
   },
 );
 
