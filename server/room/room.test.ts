@@ -399,6 +399,23 @@ describe("a cue that all pages meet", () => {
     expect(ben.hears("set_speed_multiplier")).toMatchObject([step]);
   });
 
+  test("leaves the speed alone where somebody has gone from a ramp, whose next step was under way", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    const [passage, next] = [
+      { way: "", count: 0 },
+      { way: "ben", count: 0 },
+    ];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000, passage });
+    ada.say("set_speed_multiplier", { multiplier: 0.8, passage });
+    ben.say("jump", { playheadX: 0, elapsedTime: 0, speed: 1, passage: next });
+    ada.say("set_speed_multiplier", { multiplier: 0.6, passage });
+    expect(state(ada)).toMatchObject({ speedMultiplier: 1 });
+    ada.say("set_speed_multiplier", { multiplier: 0.9, tempo: 0.9, passage });
+    expect(state(ada)).toMatchObject({ speedMultiplier: 0.9 });
+    ada.say("set_speed_multiplier", { multiplier: 0.5, passage: next });
+    expect(state(ada)).toMatchObject({ speedMultiplier: 0.5 });
+  });
+
   test("is counted for newcomers, until somebody goes elsewhere or begins anew", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     const passes = () => {

@@ -322,13 +322,15 @@ export function shareTransport(
 
     setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
       const { message, from } = arrival;
-      const { multiplier, tempo, source, ramp, cue, pass, at } = message;
+      const { multiplier, tempo, source, ramp, cue, pass, event, at } = message;
       if (multiplier === 0) return;
       // Pages that open a project together all name the rate with which it begins.
       if (source === "preferences" && !isNew && !isAlone(from)) {
         tellSpeed(from);
         return;
       }
+      // A ramp or a marker that somebody has left says nothing of where they have gone. A tempo holds everywhere.
+      if (!isNew && !tempo && !event && events.isLeft(message)) return;
       const movedAt = moves.lastAt();
       if (!isNewSpeed(arrival)) {
         // A page that comes late to a marker may think that the room turns there now.
