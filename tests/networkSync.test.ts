@@ -67,6 +67,42 @@ test.for(["isolated", "outside the group", "without a network"])(
   },
 );
 
+test("who was isolated comes back to the others also from a page, and to one", async () => {
+  const marks = [100, 2000].map(
+    (x, index) => `<text id="rehearsal_${"AB"[index]}" x="${x}" y="90">Mark</text>`,
+  );
+  const cue = `<rect data-velmora="page(leaf)" x="2050" width="4" height="50"/>`;
+  const drawings = {
+    "score.svg": drawing(6000, 100, marks.join("") + cue),
+    "pages/leaf.svg": drawing(9, 9, ""),
+  };
+  await writeProject(stage.projectsDir, "leaves", drawings, { duration_minutes: 1 });
+  const [performer, other] = [await stage.enter("leaves"), await stage.enter("leaves")];
+  const isOnPage = "pageState.current === 'leaf'";
+
+  await other.evaluate("jumpToRehearsalMark('B')");
+  await performer.waitForFunction("playheadX > 1900");
+  await performer.evaluate("isolateTransport()");
+  await other.evaluate("jumpToRehearsalMark('A')");
+  await performer.evaluate("startPlayback()");
+  await performer.waitForFunction(isOnPage);
+  await performer.evaluate("deisolateTransport()");
+  await performer.waitForFunction("pageState.mode === 'scroll' && playheadX < 1900");
+
+  await other.evaluate("pausePlayback()");
+  await performer.waitForFunction("!isPlaying");
+  // Who is back leads the others at once.
+  await performer.evaluate("isolateTransport(); deisolateTransport(); startPlayback()");
+  await other.waitForFunction("isPlaying");
+
+  await performer.evaluate("isolateTransport()");
+  await other.evaluate("jumpToRehearsalMark('B')");
+  await other.evaluate("startPlayback()");
+  await other.waitForFunction(isOnPage);
+  await performer.evaluate("deisolateTransport()");
+  await performer.waitForFunction(isOnPage);
+});
+
 test("a stray key on the start screen does not stop the others", async () => {
   const performer = await stage.enter("alone");
   await performer.evaluate("startPlayback()");

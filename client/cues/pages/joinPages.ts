@@ -43,6 +43,14 @@ function ask(): void {
   if (project.currentProject) send("room_pages_request", { project: project.currentProject });
 }
 
+/** For a screen that has kept to itself. It asks once the room's next word has told which passage it plays. */
+export function joinPagesAgain(): void {
+  const stop = onMessage("sync", () => {
+    stop();
+    if (project._projectLoaded) ask();
+  });
+}
+
 function fallIn({ project: name, at, page, skips = [] }: Message<"room_pages">): void {
   const isPage = pageView.pageState.mode === "page";
   if (name !== project.currentProject) return;

@@ -1,6 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { isolateFromTransport, isTransportIsolated } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
+import { joinPagesAgain } from "../../cues/pages/joinPages.ts";
 import { modes } from "../../state/modes.ts";
 import { isPopupOpen, showPopup } from "../../ui/popups.ts";
 import { tellSwitched } from "../../ui/switches.ts";
@@ -74,7 +75,11 @@ function setIsolated(isIsolated: boolean): void {
 const lockTransport = () => setLocked(true);
 const unlockTransport = () => setLocked(false);
 const isolateTransport = () => setIsolated(true);
-export const deisolateTransport = () => setIsolated(false);
+
+export function deisolateTransport(): void {
+  setIsolated(false);
+  joinPagesAgain();
+}
 
 export function tellLock(): string {
   if (isTransportLocked()) return "Transport locked — click to unlock";
