@@ -1,5 +1,6 @@
 import type { Message } from "../../../common/messages.ts";
 import { during } from "../../core/happening.ts";
+import { makeListeners } from "../../core/listeners.ts";
 import { isTransportIsolated, onConnect, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, runWithin, type Timer } from "../../core/runAfter.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
@@ -49,6 +50,11 @@ let turn: Timer | undefined;
 /** When the room last spoke on the line before this one; null once all is known that has happened since. */
 let cutOffAt: number | null = null;
 let heardAt = performance.now();
+
+const answers = makeListeners("[standing] What this page alone has stays:");
+
+/** Called as the others, who have been there all the time, are about to say what stands. Where nobody else is, never. */
+export const onAnswer = answers.add;
 
 export function shareStanding(kind: string, hands: Hands): void {
   kinds.set(kind, hands);
@@ -162,6 +168,7 @@ onMessage("standing_request", () => {
 onMessage("standing_cues", ({ cues }) => {
   leaveTurn();
   if (!isWaiting()) return;
+  if (performance.now() - askedAt <= NEWCOMERS_TURN_MS) answers.tell();
   endWhatIsGone(cues);
   askedAt = Number.NEGATIVE_INFINITY;
   for (const standing of cues) join(standing, performance.now() + PATIENCE_MS);
