@@ -336,6 +336,10 @@ test.each(["ends", "runs on"])("what was added goes with its music once, and the
   const save = (by: number) => writeFileSync(file("score.svg"), drawn(by));
   save(0);
   await lieAt(10);
+  // They lay there before, so the server may still be about to write them: that would meet what others write next.
+  await vi.waitFor(() => {
+    for (const name of Object.keys(lists)) expect(read(name)).toContain("placedOn");
+  });
   // As older servers have left them, they say nothing of a drawing.
   for (const [name, list] of Object.entries(lists)) writeFileSync(file(name), JSON.stringify(list));
   save(50);
